@@ -54,6 +54,32 @@ class CAuthenticator::TableWatch final : public ComObject<INotifyTableLayout, IN
   const bool holdsUsers_;
 };
 
+/// A connection lasts as long as its password, whichever way an administrator replaces that.
+class CAuthenticator::PasswordWatch final : public ComObject<INotifyTableRecordsInternal> {
+ public:
+  PasswordWatch(std::weak_ptr<CAuthenticator> owner, std::optional<int32_t> field)
+      : owner_(std::move(owner)), field_(field) {}
+
+  HRESULT recordAdded(int32_t, IRecord*, IPack*) override { return S_OK; }
+  HRESULT recordUpdated(int32_t id, IRecord* before, IRecord* after, IPack*) override {
+    const auto owner = owner_.lock();
+    if (owner && textIn(before) != textIn(after)) owner->passwordChanged(id);
+    return S_OK;
+  }
+  HRESULT recordDeleted(int32_t, IRecord*, IPack*) override { return S_OK; }
+
+ private:
+  CXString textIn(IRecord* user) const {
+    const ErrorSilencer theChangeIsStored;
+    CXString text;
+    if (field_ && record_values::has(user, *field_)) user->getString(*field_, &text);
+    return text;
+  }
+
+  const std::weak_ptr<CAuthenticator> owner_;
+  const std::optional<int32_t> field_;
+};
+
 // ---- Binding
 
 CAuthenticator::CAuthenticator(const CServerPlugIns& plugIns, IOptionsMgr* options)
@@ -79,11 +105,13 @@ void CAuthenticator::close() {
   CInterfacePtr<CatalogWatch> catalogWatch;
   CInterfacePtr<TableWatch> userWatch;
   CInterfacePtr<TableWatch> roleWatch;
+  CInterfacePtr<PasswordWatch> passwordWatch;
   {
     const std::scoped_lock guard(bindingLock_);
     std::swap(catalogWatch, catalogWatch_);
     std::swap(userWatch, userWatch_);
     std::swap(roleWatch, roleWatch_);
+    std::swap(passwordWatch, passwordWatch_);
   }
   if (users && catalogWatch) {
     const ErrorSilencer closedTablesNeedNoGoodbye;
@@ -93,6 +121,7 @@ void CAuthenticator::close() {
       CInterfacePtr<ITable> table;
       if (SUCCEEDED(users->getTable(name, table.out()))) {
         listening::stop<INotifyTableLayout, INotifyTableRecords>(table, watch);
+        if (watch == userWatch.get()) listening::stop<INotifyTableRecordsInternal>(table, passwordWatch.get());
       }
     }
   }
@@ -101,16 +130,20 @@ void CAuthenticator::close() {
 }
 
 bool CAuthenticator::listen(IDatabase* users) {
+  const auto known = fields();
+  if (!known) return false;
   const std::scoped_lock guard(bindingLock_);
   catalogWatch_ = makeObject<CatalogWatch>(weak_from_this());
   userWatch_ = makeObject<TableWatch>(weak_from_this(), true);
   roleWatch_ = makeObject<TableWatch>(weak_from_this(), false);
+  passwordWatch_ = makeObject<PasswordWatch>(weak_from_this(), known->idOf(user_field_uid::kPassword));
   CInterfacePtr<ITable> records;
   CInterfacePtr<ITable> categories;
   return SUCCEEDED(users->getTable(table_name::kAssetRecords, records.out())) &&
          SUCCEEDED(users->getTable(table_name::kCategories, categories.out())) &&
          listening::start<INotifyClosing>(users, catalogWatch_.get()) &&
          listening::start<INotifyTableLayout, INotifyTableRecords>(records, userWatch_.get()) &&
+         listening::start<INotifyTableRecordsInternal>(records, passwordWatch_.get()) &&
          listening::start<INotifyTableLayout, INotifyTableRecords>(categories, roleWatch_.get());
 }
 

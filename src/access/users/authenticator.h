@@ -143,8 +143,6 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   void announceFieldDeleted(const GUID& field);
   void announceUserAdded(const CXString& loginName);
   void announceUserUpdated(const CXString& loginName);
-  /// Whoever is connected as the user may do nothing from the next announcement on, and has to log on again.
-  void endConnectionsOf(int32_t userRecord) { known_.endConnectionsOf(userRecord); }
   /// `userKey` names the user's options.
   void announceUserDeleted(const CXString& loginName, const CXString& userKey);
   void announceRoleAdded(const CXString& role);
@@ -156,6 +154,7 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
  private:
   class CatalogWatch;
   class TableWatch;
+  class PasswordWatch;
   class ConnectedUser;
 
   using KnownUserPtr = LoginCache::Pointer;
@@ -175,6 +174,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   UserRecord findRecord(const GUID& field, const CXString& value);
 
   // ---- Log-on
+  /// Whoever is connected as the user has to log on again, unless he has changed it himself.
+  void passwordChanged(int32_t userRecord);
   bool verifyPassword(const CXString& name, const CXString& password, IRecord* user);
   bool checkAccountActive(const CXString& name, IRecord* user);
 
@@ -202,8 +203,10 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   CInterfacePtr<CatalogWatch> catalogWatch_;
   CInterfacePtr<TableWatch> userWatch_;
   CInterfacePtr<TableWatch> roleWatch_;
+  CInterfacePtr<PasswordWatch> passwordWatch_;
 
   CZthRecursiveLock changeLock_;
+  std::atomic<int32_t> changesOwnPassword_ = 0;  ///< The user's record.
   Snapshot<UserFields> fields_;
   Snapshot<RoleBook> roles_;
   /// While it is not 0, the former rights hold.

@@ -215,6 +215,18 @@ TEST_F(Authenticator, AConnectionLosesItsRightsWithTheRoleTheAccountOrTheRecord)
   EXPECT_FALSE(may(connection, kModifyRecords)) << "somebody else of that name";
 }
 
+TEST_F(Authenticator, AConnectionEndsWithThePasswordThatAnAdministratorReplacesInTheCatalog) {
+  const int32_t ann = addUser(u"ann", u"pw", {u"Editors"});
+  const auto connection = connect(u"ann");
+  ASSERT_TRUE(authenticator->changePassword(u"ann", u"pw", u"own"));
+  EXPECT_TRUE(may(connection, kModifyRecords)) << "by the user";
+  CXString digest;
+  ASSERT_TRUE(uscHashString(u"new", kHashGuard, &digest));
+  change(ann, [&](IRecord* user) { put(user, kPassword, digest); });
+  EXPECT_FALSE(may(connection, kModifyRecords));
+  EXPECT_TRUE(may(connect(u"ann"), kModifyRecords));
+}
+
 TEST_F(Authenticator, RolesFollowTheNamesOfCatalogsAndSets) {
   for (const char16_t* role : {u"Editors", u"Viewers"}) {
     grant({role, u"$Catalogs", u"Old"});

@@ -10,6 +10,7 @@
 #include "base/security/passwords.h"
 #include "base/system/log_on.h"
 #include "base/time/time_value.h"
+#include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 
 using namespace user_field_uid;
@@ -185,6 +186,10 @@ bool CAuthenticator::changePassword(const CXString& name, const CXString& oldPas
   if (!options.read) return false;
   const int32_t flags = options.found.value_or(0);
   if (flags & password_option::kMayNotChange) return fail(AccessError::kNotAllowed, name);
+  int32_t record = 0;
+  if (FAILED((*user)->getRecordID(&record))) return false;
+  changesOwnPassword_ = record;
+  const ScopeGuard done([this] { changesOwnPassword_ = 0; });
   return store(*known, *user, [&](IRecord* change) {
     const auto passwordField = known->idOf(kPassword);
     CXString digest;
@@ -194,6 +199,12 @@ bool CAuthenticator::changePassword(const CXString& name, const CXString& oldPas
            (!(flags & password_option::kMustChange) ||
             SUCCEEDED(change->putLong(*known->idOf(kPasswordOptions), flags & ~password_option::kMustChange)));
   });
+}
+
+void CAuthenticator::passwordChanged(int32_t userRecord) {
+  if (userRecord == changesOwnPassword_) return;
+  known_.endConnectionsOf(userRecord);
+  known_.dropRecord(userRecord);  // They ask again only after a change.
 }
 
 // ---- The context of a connection

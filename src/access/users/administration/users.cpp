@@ -75,11 +75,7 @@ class UserChange {
     return saveUserFieldValues(values, passwords) && saveUserRoles(roles);
   }
 
-  bool store() const {
-    if (FAILED(fields_.table().table->updateRecord(id_, change_))) return false;
-    if (replacesPassword_) authenticator_.endConnectionsOf(id_);
-    return true;
-  }
+  bool store() const { return SUCCEEDED(fields_.table().table->updateRecord(id_, change_)); }
 
   /// Those that the user has got or lost.
   const std::vector<CXString>& changedRoles() const { return changedRoles_; }
@@ -129,9 +125,6 @@ class UserChange {
     const auto name = loginNameOf(fields_, user_);
     // The server asks its settings for that one, not the user's record.
     if (name && isAdministratorName(*name)) return fail(UserError::kAdministratorsPassword, *name);
-    CXString present;
-    if (record_values::has(user_, field)) user_->getString(field, &present);
-    replacesPassword_ = password && !passwordHasDigest(*password, present);
     CXString digest;
     hasNewPassword_ = true;
     if (changed) mentioned_.push_back(*changed);
@@ -206,7 +199,6 @@ class UserChange {
   std::vector<int32_t> mentioned_;
   std::vector<CXString> changedRoles_;
   bool hasNewPassword_ = false;
-  bool replacesPassword_ = false;
 };
 
 CInterfacePtr<IRecord> requireUser(CAuthenticator& authenticator, const CXString& name) {
