@@ -2,6 +2,7 @@
 #include "access/collections/remote/collection_protocol.h"
 #include "access/database/remote/protocol.h"
 #include "access/manager/manager_test_support.h"
+#include "access/notify/listening.h"
 #include "access/remote/category_protocol.h"
 #include "access/tables/remote/string_list_protocol.h"
 #include "access/tables/remote/table_protocol.h"
@@ -12,6 +13,7 @@
 #include "access/users/role_tree.h"
 #include "access/users/user_error.h"
 #include "base/language/language.h"
+#include "interfaces/database/table_notifications.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 
@@ -72,6 +74,53 @@ TEST_F(RenamedByAClient, ACategoryIsFollowedByTheFiltersOfRoles) {
                UserError::kCategoryHidesRecords);
   ASSERT_OK(records->deleteRecord(recordID));
   ask(admin, catalog, category_message::kDelete, remove);
+}
+
+/// Keeps the filter as it is when a category changes.
+class FilterAtChange final : public ComObject<INotifyTableRecords> {
+ public:
+  explicit FilterAtChange(std::function<CXString()> read) : read_(std::move(read)) {}
+
+  HRESULT recordAdded(int32_t) override { return S_OK; }
+  HRESULT recordUpdated(int32_t) override { return filter = read_(), S_OK; }
+  HRESULT recordDeleted(int32_t) override { return S_OK; }
+
+  CXString filter;
+
+ private:
+  const std::function<CXString()> read_;
+};
+
+TEST_F(RenamedByAClient, ACategoryStaysHiddenAlsoIfTheServerFailsMeanwhile) {
+  const auto added =
+      ask(admin, catalog, category_message::kAdd,
+          packs::record(category_key::kParentID, kTopLevelCategory, category_key::kName, CXString(u"Secret")));
+  const int32_t secret = packs::get<int32_t>(added.first, category_key::kID).value();
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<ITable> categories;
+  ASSERT_OK(server->getDatabase(catalogID, database.out()));
+  ASSERT_OK(database->getTable(table_name::kCategories, categories.out()));
+  const auto watch = makeObject<FilterAtChange>([this] { return filter(); });
+  ASSERT_TRUE(listening::start<INotifyTableRecords>(categories, watch.get()));
+  const CXString known = u":" + CXString::fromNumber(secret) + u":";
+
+  setFilter(u"ID > 0 && Categories != Secret");
+  ask(admin, catalog, category_message::kRename,
+      packs::record(category_key::kID, secret, category_key::kName, CXString(u"Confidential")));
+  EXPECT_TRUE(watch->filter.contains(known)) << watch->filter.toUtf8();
+
+  setFilter(u"ID > 0 && Categories != Confidential");
+  const auto table = ask(admin, catalog, database_message::kOpenTable,
+                         packs::record(database_key::kTable, CXString(table_name::kCategories)))
+                         .second;
+  const auto values = newRecord();
+  ASSERT_OK(values->putString(category_field_id::kName, u"Private"));
+  CInterfacePtr<IPack> pack;
+  ASSERT_OK(values->saveRecordToPack(pack.out()));
+  ask(admin, table, table_message::kUpdateRecord,
+      packs::record(table_key::kChangedRecordID, secret, table_key::kValues, pack.get()));
+  EXPECT_TRUE(watch->filter.contains(known)) << watch->filter.toUtf8();
+  listening::stop<INotifyTableRecords>(categories, watch.get());
 }
 
 TEST_F(RenamedByAClient, ACategoryOfABackupChangesNoRole) {

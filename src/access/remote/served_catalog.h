@@ -48,7 +48,8 @@ struct IServedCatalog : IUnknown {
   virtual HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) = 0;
 
   /// Does what may give the category another name, place or kind, or delete it, and lets the filters of roles follow.
-  virtual HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) = 0;
+  /// `newName` is empty where the name stays.
+  virtual HRESULT changeCategory(int32_t id, const CXString& newName, const std::function<HRESULT()>& change) = 0;
 
   /// To be called before a field, or an entry of a list, is renamed or removed: the filters of roles go on to mean it.
   /// And after one was added, whose name they may have had before.

@@ -64,7 +64,7 @@ struct IDBManagerServer4 : IUnknown {
   /// The open catalog that a saved collection knows by that path, also when it has moved since; -1 without one.
   virtual HRESULT findCatalogAt(const CXString& location, int32_t* catalogID) = 0;
   /// Once a category of the catalog has another name, place or kind, so that the filters of roles go on to mean it, and
-  /// open lists hide what they hide by now. Without a new path it has gone.
+  /// open lists hide what they hide by now. Without a new path it has gone. For a new name also before, with `isAhead`.
   virtual HRESULT followCategory(int32_t catalogID, const CategoryRename& rename) = 0;
   /// To be called before a field of the catalog, or an entry of its lists, is renamed or removed, and after one was
   /// added. For the same reason.

@@ -16,6 +16,8 @@ struct CategoryRename {
   /// The names from the top of the tree down to the category.
   std::vector<CXString> oldPath;
   std::vector<CXString> newPath;  ///< Empty once it has been deleted.
+  /// Before it gets that path. The text then only learns what holds before and after.
+  bool isAhead = false;
 };
 
 /// For a query that has found the category by its name or path; takes what `quFromString` takes. True when the text has

@@ -378,7 +378,7 @@ class CParser {
     if (category.text.view().find(u':') != std::u16string_view::npos) {
       const auto path = table.renamedPath(category.text, rename);
       const std::u16string_view options = text.view().substr(0, text.length() - category.text.length());
-      if (path) follower_->notePath(left, leftBehind, options + *path);
+      if (path && !rename.isAhead) follower_->notePath(left, leftBehind, options + *path);
     } else if (category.id == LinkCondition::kNoEntry) {
       const CXString letters = category.letters();
       follower_->noteName(conditionLeft_, leftBehind, standing(), op, category.text, &letters);

@@ -52,7 +52,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT limitQuery(IUserInfo* user, IQuery* query) override;
   HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) override;
   HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) override;
-  HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) override;
+  HRESULT changeCategory(int32_t id, const CXString& newName, const std::function<HRESULT()>& change) override;
   HRESULT keepFilterNames() override;
   HRESULT checkCategoryDeletion(IUserInfo* user, int32_t id) override;
   HRESULT checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) override;

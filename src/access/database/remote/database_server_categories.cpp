@@ -547,16 +547,23 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   const auto apply = [&] { return known->apply(*categories, &change); };
   // A new related category may put records of its original below others.
   const int32_t changed = known->creates() ? change.originalID : change.id;
-  if (FAILED(changed ? changeCategory(changed, apply) : apply())) return E_FAIL;
+  const CXString newName = known->creates() ? CXString() : change.name;
+  if (FAILED(changed ? changeCategory(changed, newName, apply) : apply())) return E_FAIL;
   if (known->creates() && view->categories) noteAdded(user, table_name::kCategories, change.id);
   return known->creates() && reply ? packs::record(key::kID, change.id).handOut(reply) : S_OK;
 }
 
-HRESULT CDatabaseServer::changeCategory(int32_t id, const std::function<HRESULT()>& change) {
+HRESULT CDatabaseServer::changeCategory(int32_t id, const CXString& newName, const std::function<HRESULT()>& change) {
   const auto manager = manager_.get().as<IDBManagerServer4>();
   const auto tree = served().as<IDBCategoriesPrivate>();
   if (!manager || !tree) return change();
   const auto before = pathOf(tree, id);
+  if (!before.empty() && !newName.isEmpty() && newName != before.back()) {
+    auto after = before;
+    after.back() = newName;
+    // Else its records would be shown meanwhile, and for good if the server fails at that moment.
+    if (FAILED(manager->followCategory(catalogID_, {id, before, after, true}))) return E_FAIL;
+  }
   if (FAILED(change())) return E_FAIL;
   return before.empty() ? S_OK : manager->followCategory(catalogID_, {id, before, pathOf(tree, id)});
 }

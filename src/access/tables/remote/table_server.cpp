@@ -171,7 +171,9 @@ HRESULT CTableServer::storeValues(const Request& request, int32_t id) {
   if (!context().catalog || context().tableName != table_name::kCategories || !changesTree(values)) {
     return request.object->updateRecord(id, values);
   }
-  return context().catalog->changeCategory(id, [&] {
+  CXString newName;
+  if (record_values::has(values, category_field_id::kName)) values->getString(category_field_id::kName, &newName);
+  return context().catalog->changeCategory(id, newName, [&] {
     if (FAILED(request.object->updateRecord(id, values))) return E_FAIL;
     const auto tree = database().as<IDBCategoriesPrivate>();
     return tree ? tree->rebuildCategoryCache() : S_OK;
@@ -218,7 +220,7 @@ HRESULT CTableServer::removeRecord(const Request& request, int32_t id) {
   const auto remove = [&] { return request.object->deleteRecord(id); };
   if (!context().catalog || context().tableName != table_name::kCategories) return remove();
   return SUCCEEDED(context().catalog->checkCategoryDeletion(request.user, id))
-             ? context().catalog->changeCategory(id, remove)
+             ? context().catalog->changeCategory(id, {}, remove)
              : E_FAIL;
 }
 
