@@ -21,10 +21,6 @@ std::pair<View, View> split(View name) {
 /// Editors leave the former state of a file beside it.
 constexpr std::string_view kBackupEndings[] = {"_original", "~"};
 
-bool isBackup(std::string_view name) {
-  return std::ranges::any_of(kBackupEndings, [&](std::string_view ending) { return name.ends_with(ending); });
-}
-
 std::string lowerCase(CXString name) {
   name.toLower();
   return nativePath(name);
@@ -101,6 +97,10 @@ bool isXmpName(std::string_view name) { return CXString(split(name).second).equa
 bool describes(std::string_view xmpName, std::string_view name) {
   const std::string_view stem = split(xmpName).first;
   return name == stem || (split(name).first == stem && !isXmpName(name) && !isBackup(name));
+}
+
+bool isBackup(std::string_view name) {
+  return std::ranges::any_of(kBackupEndings, [&](std::string_view ending) { return name.ends_with(ending); });
 }
 
 bool isBackupOf(std::string_view path, std::string_view original) {

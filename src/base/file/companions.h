@@ -26,6 +26,8 @@ bool isPlateName(const CXString& name, const CXString& picture);
 bool isXmpName(std::string_view name);
 /// Whether the XMP file of that name describes the file beside it.
 bool describes(std::string_view xmpName, std::string_view name);
+/// Whether programs give such a name to the former state of a file that they save anew.
+bool isBackup(std::string_view name);
 /// Whether the path is the one to which programs move the former state of the original when they save it anew.
 bool isBackupOf(std::string_view path, std::string_view original);
 /// Programs that write "a.xmp" for a raw picture alone say so in its text. Whether that leaves out the file of that

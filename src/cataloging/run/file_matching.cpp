@@ -148,11 +148,15 @@ class FileMatching::Pairs {
     return std::ranges::count_if(lost_, isOfMoment) == 1 && marks_.isNamedByPeople(known, file);
   }
 
+  /// Somebody may have filed what a program has saved anew, but not the backup.
+  bool hasYetToWait(const Present& file) const { return file.path != asked_ && isBackup(file.path); }
+
   /// Unless a new version may lie at the record's place. Programs save one also where nothing has changed.
   void findUnchanged() {
     for (Present& file : files_) {
       const auto same = byIdentity_.find(file.identity);
       if (same == byIdentity_.end() || !isSameUnchanged(*same->second, file) || !same->second->now.empty()) continue;
+      if (hasYetToWait(file)) continue;
       const Present* const there = fileOf(*same->second);
       const bool isSavedAnew = there && there->version == file.version && isBackupOf(file.path, there->path);
       if (!there || (!isSavedAnew && byState_.contains(there->version))) take(*same->second, file);
@@ -170,7 +174,7 @@ class FileMatching::Pairs {
       const auto same = byIdentity_.find(file.identity);
       if (same == byIdentity_.end() || byState_.contains(file.version) || !file.copied.empty()) continue;
       Known& known = *same->second;
-      const bool isRenamed = known.now.empty() && (known.isWaiting || known.path != file.path);
+      const bool isRenamed = known.now.empty() && (known.isWaiting || known.path != file.path) && !hasYetToWait(file);
       if (isRenamed && !marks_.isOtherPhoto(known, file)) take(known, file);
     }
   }

@@ -3,7 +3,7 @@
 //
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
 //  1. the very file on its disk that the record has read, and under another name whatever was written into it since.
-//     Where a program has only put it aside as a backup, and saved the same again, what lies at the record's place.
+//     Where a program has only put it aside as a backup, what that has saved anew comes first, wherever it lies now.
 //     All files of a folder that was renamed keep their records, whatever has come to its former place. Copies there
 //     get the same captions. Where somebody updates these first, they keep the records, and the originals get that;
 //  2. at the record's place, a photo of its moment, or a file with its picture. Written pages look alike, so the very
@@ -83,6 +83,7 @@ enum class Turn : uint8_t {
   kWithNewFolder,    ///< The same in a folder that is younger than the record, as is a copy of the renamed one.
   kLast,             ///< The same where the others of its folder aren't here, as in a copy of the best ones.
   kInBackup,         ///< The same in a folder that has them all, although some still lie in their places.
+  kPutAside,         ///< What a program has left of a file that it saved anew. That keeps its record, wherever it lies.
 };
 
 class FileMatching {

@@ -9,6 +9,7 @@
 #include <tuple>
 
 #include "base/error/error_state.h"
+#include "base/file/companions.h"
 #include "base/file/path.h"
 #include "base/security/md5.h"
 #include "base/values/stream_access.h"
@@ -1429,7 +1430,8 @@ std::optional<FileMatching::Known> FileMatching::originOfRenamed(const std::stri
 /// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
 void FileMatching::findOrigins(const std::string& path, Folder& folder, const std::optional<Known>& renamed) {
   constexpr size_t kEnough = 5;
-  const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
+  auto names = platform::listFolder(path).value_or(std::vector<std::string>());
+  std::erase_if(names, isBackup);
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
     auto file = marksOf(platform::joinPath(path, names[index]));
     const auto readers = file ? readersOf(*file) : std::vector<Known>();
@@ -1649,6 +1651,7 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
   const std::string path = native ? nativePath(*native) : std::string();
   const auto status = path.empty() ? std::nullopt : platform::fileStatus(path);
   if (!status || status->size == 0) return Turn::kAtOnce;
+  if (isBackup(path)) return Turn::kPutAside;
   Present file = marksOf(path, *status, state);
   std::vector<Known> readers = readersOf(file);
   // Equal files may have been moved together, where each is its own record's.
@@ -1687,7 +1690,7 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
 
 /// A backup of a renamed folder holds the same, or what its photos held before somebody has written texts into them.
 Turn FileMatching::turnAfterAll(IAssetAccess* file, Turn turn) const {
-  const bool isCopy = turn == Turn::kAfterOriginals || turn == Turn::kAfterOthers;
+  const bool isCopy = turn == Turn::kAfterOriginals || turn == Turn::kAfterOthers || turn == Turn::kPutAside;
   const auto path = isCopy ? std::nullopt : localFilePath(file);
   return path && movedTo_.contains(platform::parentPath(nativePath(*path))) ? Turn::kInRenamedFolder : turn;
 }

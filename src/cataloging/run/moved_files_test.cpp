@@ -172,6 +172,34 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramSavesThemAsTheyWereAndLeavesABac
   }
 }
 
+/// Which are the very files that the records have read.
+TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsAndTheirFolderIsRenamed) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  fs::create_directory(files_ / "in");
+  for (const std::string name : {"1.jpg", "2.txt", "3.jpg"}) {
+    if (name.ends_with(".txt")) {
+      files_.write("in/" + name, "a letter");
+    } else {
+      take("in/" + name, {"-level", name.substr(0, 1) + "0%"});
+      tag("in/" + name, "-DateTimeOriginal=2024:05:0" + name.substr(0, 1) + " 10:00:00");
+    }
+    describe("in/" + name, name);
+  }
+  for (const std::string name : {"in/1.jpg", "in/3.jpg"}) {
+    runTool({"exiftool", "-q", "-Keywords=holiday", files_ / name});
+  }
+  fs::rename(files_ / "in/2.txt", files_ / "in/2.txt~");
+  files_.write("in/2.txt", "a better letter");
+  // Somebody files a photo without its backup.
+  fs::create_directory(files_ / "best");
+  fs::rename(files_ / "in/3.jpg", files_ / "best/3.jpg");
+  fs::rename(files_ / "in", files_ / "out");
+  run("");
+  for (const std::string name : {"out/1.jpg", "out/2.txt", "best/3.jpg"}) {
+    EXPECT_EQ(captionOf(name), name.substr(name.find('/') + 1) + ";") << name;
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
   take("IMG_1.JPG", {});
   describe("IMG_1.JPG", "Rome");
