@@ -135,11 +135,11 @@ bool hasMoved(const std::optional<platform::FileStatus>& file) {
   return file && isBefore(file->created, file->modified, 0) && isBefore(file->modified, file->changed, kSaving);
 }
 
-/// The same, maybe out of that folder.
+/// The same, maybe out of that folder, which may have gone since.
 bool mayHaveLeft(const std::string& folder, const std::string& path) {
   const auto file = platform::fileStatus(path);
   const auto former = hasMoved(file) ? platform::fileStatus(folder) : std::nullopt;
-  return former && isBefore(file->changed, former->modified, -1);
+  return former ? isBefore(file->changed, former->modified, -1) : hasMoved(file) && platform::isMissing(folder);
 }
 
 /// For two names that begin equally. "IMG_1.edited.jpg" has another one than "IMG_1.jpg".

@@ -1272,6 +1272,10 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
     fs::remove(files_ / (each.folder + each.saved));
     save(each.folder + each.saved, "Dear Ann and Bob, " + each.folder, each.folder + each.origin);
   }
+  save("gone/Bill.pdf", "Dear Eve", "4D");
+  describe("gone/Bill.pdf", "Eve");
+  fs::remove(files_ / "gone/Bill.pdf");
+  save("gone/Bill.pdf", "Dear Eve and Ann", "4D");
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
   for (const auto& [folder, saved, name, origin, caption] : cases) {
     if (saved != name) fs::rename(files_ / (folder + saved), files_ / (folder + name));
@@ -1279,6 +1283,10 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
     run(folder);
     EXPECT_EQ(captionOf(folder + name), caption) << folder;
   }
+  fs::rename(files_ / "gone/Bill.pdf", files_ / "Bill.pdf");
+  fs::remove(files_ / "gone");
+  run("");
+  EXPECT_EQ(captionOf("Bill.pdf"), "Eve;") << "where its former folder was deleted, too";
 }
 
 /// Viewers save improved pictures as new files, too, and not all of these tell when they were taken.
