@@ -848,8 +848,9 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     auto found = readersIn(origin, file);
     const bool isUnchanged = !found.empty();  // And maybe numbered anew, so that its name is another one's there.
     if (!isUnchanged) found = namesakesIn(origin, file.path);
-    if (found.size() != 1 || (!isUnchanged && folder.holds(found.front().state))) continue;
+    if (found.size() != 1) continue;
     Known& known = found.front();
+    if (!isUnchanged && !areOneFile(known, file) && folder.hasFileOf(known, origin)) continue;
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.
     const bool hasLeft = origin == folder.former || !platform::isFolder(platform::parentPath(known.path));

@@ -215,9 +215,15 @@ class FileMatching {
     bool isToldByNumber = false;
     /// Of the files, if there are origins: their sizes, and their times.
     std::multiset<std::pair<std::string, std::string>> states{};
+    std::set<std::string> identities{};
 
     /// Whether one of the files is in that state, maybe on a disk with coarser times.
     bool holds(const std::string& state) const;
+    /// Whether one of the files seems to be that of a record from the origin, under whatever name. In this very folder,
+    /// only its number tells it from a copy that somebody has made before he worked on it.
+    bool hasFileOf(const Known& known, const CXString& origin) const {
+      return origin == former && !known.identity.empty() ? identities.contains(known.identity) : holds(known.state);
+    }
   };
   using FolderOnDisk = std::pair<std::string, platform::FileStatus>;
   using Spellings = std::multimap<std::string, std::string>;  ///< Names as they are now, by what they have in common.

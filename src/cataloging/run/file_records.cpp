@@ -1458,7 +1458,10 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder, const st
   }
   if (folder.origins.empty()) return;
   for (const std::string& name : names) {
-    if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(sizeAndTimeIn(file->state));
+    const auto file = marksOf(platform::joinPath(path, name));
+    if (!file) continue;
+    folder.states.insert(sizeAndTimeIn(file->state));
+    folder.identities.insert(file->identity);
   }
   for (auto& [origin, isHere] : folder.origins) isHere = isHere || holdsMostOf(origin, folder);
 }
@@ -1669,6 +1672,11 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
   if (platform::identityOnDisk(path).empty()) return Turn::kAtOnce;
   if (isCopy) return Turn::kAfterOriginals;
   const auto written = readers.empty() ? namesakesThatHaveGone(file) : std::vector<Known>();
+  const auto saved = readers.empty() && written.empty() ? originalsSavedAs(file) : std::vector<Known>();
+  const auto hasItsFolder = [&](const Known& known) { return hasLeftWithFolder(known.path, path); };
+  if (std::ranges::any_of(written, hasItsFolder) || std::ranges::any_of(saved, hasItsFolder)) {
+    return Turn::kInRenamedFolder;
+  }
   if (!written.empty()) {
     const bool areAllHere = haveAllGoneTo(folder, written.front());
     if (areAllHere && doesFolderKeepFiles(written.front())) {
@@ -1680,7 +1688,7 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
     mayBeEdited_.emplace(path, mayBeRenamed && isFolderGone(written.front()));
     return mayBeRenamed ? Turn::kWithFolder : areAllHere ? Turn::kWithNewFolder : Turn::kLast;
   }
-  if (readers.empty() && !originalsSavedAs(file).empty()) {
+  if (!saved.empty()) {
     mayBeEdited_.emplace(path, false);
     return Turn::kLast;
   }

@@ -263,6 +263,31 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderInWhichSomebodyHasWorked) {
   for (const std::string& name : names) EXPECT_EQ(captionOf("in/" + name), name + ";");
 }
 
+/// These hold what the records have read.
+TEST_F(MovedFiles, LeaveNoRecordToCopiesThatSomebodyMadeBeforeHeWorkedInARenamedFolder) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"1.jpg", "2.jpg", "3.txt"};
+  fs::create_directory(files_ / "in");
+  take("in/1.jpg", {});
+  runTool({"convert", "-size", "160x120", "-seed", "8", "plasma:fractal", files_ / "in/2.jpg"});
+  files_.write("in/3.txt", "a letter");
+  for (const std::string& name : names) {
+    describe("in/" + name, name);
+    catalogEarlier("in/" + name);
+  }
+  fs::create_directory(files_ / "backup");
+  for (const std::string& name : names) {
+    copy("in/" + name, "backup/" + name);
+    copy("in/" + name, "in/copy of " + name);
+  }
+  for (const std::string name : {"in/1.jpg", "in/2.jpg"}) tag(name, "-Keywords=holiday");
+  files_.write("in/draft", "a better letter");
+  fs::rename(files_ / "in/draft", files_ / "in/3.txt");
+  fs::rename(files_ / "in", files_ / "out");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreRenamedAndWrittenIntoAtOnce) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   for (const std::string name : {"1", "2"}) {
