@@ -267,6 +267,8 @@ std::string originOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetOrigin);
 }
 
+std::string originOf(IAsset* document) { return textOnMedium(document, &IMediumReference::GetOrigin); }
+
 std::string placeOnMedium(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetPlace);
 }

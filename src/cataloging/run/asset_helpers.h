@@ -64,6 +64,7 @@ bool isSameOrEdited(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
 std::string momentOf(CAppEnv* env, IAssetTag* record);
 /// How the document was begun that the record has read. Empty where it didn't tell.
 std::string originOf(CAppEnv* env, IAssetTag* record);
+std::string originOf(IAsset* document);
 /// Where the record's file should lie on its removable medium or network drive, which may be mounted elsewhere than
 /// before, or on another computer. Empty while that is away, and for a file elsewhere.
 std::string placeOnMedium(CAppEnv* env, IAssetTag* record);

@@ -593,7 +593,8 @@ class FileMatching::Pairs {
   bool leadAside(Known& known, bool orSynchronised = true) {
     const auto file = byPath_.find(known.path);
     const bool isOwnFile = file != byPath_.end() && areOneFile(known, *file->second);
-    const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, orSynchronised);
+    std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, orSynchronised);
+    if (aside.empty() && !isOwnFile && file != byPath_.end()) aside = marks_.findFiledDocument(known);
     if (aside.empty()) return false;
     const auto records = marks_.recordsAt(aside);
     if (records && records->empty()) {

@@ -985,6 +985,27 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   return namesakes;
 }
 
+/// By what it says of how it was begun. Empty for what doesn't tell.
+std::string FileMatching::originIn(const std::string& path) const {
+  const auto file = fileAt(path);
+  const auto asset = file ? assetOf(cataloger_.env_, file) : nullptr;
+  nameDiskIn(cataloger_.catalog_, asset);
+  return asset ? originOf(asset) : std::string();
+}
+
+/// Where the record's document lies now that somebody has edited and filed, if he has begun another one at its place.
+std::string FileMatching::findFiledDocument(const Known& known) {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const std::string origin = record ? originOf(cataloger_.env_, record) : std::string();
+  const std::string present = origin.empty() ? origin : originIn(known.path);
+  if (present.empty() || present == origin) return {};
+  return filesAround(platform::parentPath(known.path), /*byName=*/true)
+      .find(std::string(platform::fileName(known.path)), &furtherFolders_, [&](const std::string& path) {
+        return hasMoved(platform::fileStatus(path)) && originIn(path) == origin &&
+               recordsAt(path) == std::vector<int32_t>();
+      });
+}
+
 std::string FileMatching::diskOf(const Known& known) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto place = record ? referencedFile(cataloger_.env_, record) : std::nullopt;

@@ -1297,10 +1297,12 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
     fs::remove(files_ / (each.folder + each.saved));
     save(each.folder + each.saved, "Dear Ann and Bob, " + each.folder, each.folder + each.origin);
   }
-  save("gone/Bill.pdf", "Dear Eve", "4D");
-  describe("gone/Bill.pdf", "Eve");
-  fs::remove(files_ / "gone/Bill.pdf");
-  save("gone/Bill.pdf", "Dear Eve and Ann", "4D");
+  for (const std::string name : {"gone/Bill.pdf", "in/Order.pdf"}) {
+    save(name, "Dear Eve", "4D");
+    describe(name, "Eve");
+    fs::remove(files_ / name);
+    save(name, "Dear Eve and Ann", "4D");
+  }
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
   for (const auto& [folder, saved, name, origin, caption] : cases) {
     if (saved != name) fs::rename(files_ / (folder + saved), files_ / (folder + name));
@@ -1310,8 +1312,13 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
   }
   fs::rename(files_ / "gone/Bill.pdf", files_ / "Bill.pdf");
   fs::remove(files_ / "gone");
+  fs::create_directory(files_ / "out");
+  fs::rename(files_ / "in/Order.pdf", files_ / "out/Order.pdf");
+  save("in/Order.pdf", "Dear Fay", "5E");
   run("");
   EXPECT_EQ(captionOf("Bill.pdf"), "Eve;") << "where its former folder was deleted, too";
+  EXPECT_EQ(captionOf("out/Order.pdf"), "Eve;") << "where the next one has got its name";
+  EXPECT_EQ(captionOf("in/Order.pdf"), "(none);");
 }
 
 /// Viewers save improved pictures as new files, too, and not all of these tell when they were taken.
