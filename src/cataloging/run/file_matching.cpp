@@ -919,8 +919,13 @@ bool FileMatching::lead(const std::string& folder) {
       if (!isAllowed || !(isReplaced ? known.isReplaced : hasMoved(known))) continue;
       for (const int32_t id : known.records) leadTo(id, known.path, known.now);
       const std::string now = platform::parentPath(known.now);
+      const bool isOwn = known.identity.empty() || isOwnFile(known, known.now);
+      auto copy = isOwn ? std::nullopt : marksOf(known.now);
+      if (copy && holdsSame(known, *copy) == true) {
+        atCopies_.emplace(platform::fileName(known.path), known.records.front());
+      }
       if (now != platform::parentPath(known.path) && !known.identity.empty()) {
-        (isOwnFile(known, known.now) ? movedTo_ : copiedTo_).insert(now);
+        (isOwn ? movedTo_ : copiedTo_).insert(now);
       }
       const auto former = folders_.find(platform::parentPath(known.path));
       if (former == folders_.end() || former->first == folder) continue;

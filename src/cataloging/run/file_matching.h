@@ -370,6 +370,7 @@ class FileMatching {
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);
+  bool isAtCopyOf(const Known& known, const Marks& photo) const;
   bool isFolderGone(const Known& known);
   bool doesFolderKeepFiles(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false, int fewest = 0);
@@ -415,6 +416,9 @@ class FileMatching {
   std::set<std::string> movedTo_;
   /// The same to copies of these.
   std::set<std::string> copiedTo_;
+  /// Records that have gone to copies of their files, by the former names of these. The files may also lie elsewhere,
+  /// with other texts.
+  std::multimap<std::string, int32_t> atCopies_;
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;
   /// With a category, by the folders around them. Their paths, by their identities.

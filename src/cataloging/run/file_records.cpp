@@ -1542,7 +1542,7 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   };
   std::erase_if(namesakes, [&](Known& known) {
     if (isOfOtherSystem(known.path)) return known.isWaiting || !isPhotoFromOtherSystem(known, photo);
-    if (isOfMoment(known)) return !isFolderGone(known) && !hasLeftName(known);
+    if (isOfMoment(known)) return !isFolderGone(known) && !isAtCopyOf(known, photo) && !hasLeftName(known);
     return known.moment.empty() || !isFolderGone(known) || !haveAllGoneTo(folder, known);
   });
   if (std::ranges::any_of(namesakes, isOfMoment)) std::erase_if(namesakes, std::not_fn(isOfMoment));
@@ -1564,7 +1564,14 @@ std::vector<FileMatching::Known> FileMatching::recordsOfStem(const std::string& 
   const auto start = nameOf(std::string(name.substr(0, name.rfind('.'))) + '.');
   auto records = recordsWith({{kAssetName, start}}, QueryOperator::kBeginsWith);
   if (!records) records = recordsWith({{kAssetName, nameOf(path)}});
-  return std::move(records).value_or(std::vector<Known>());
+  auto found = std::move(records).value_or(std::vector<Known>());
+  const auto [first, last] = atCopies_.equal_range(std::string(name));
+  for (auto each = first; each != last; ++each) {
+    const auto record = cataloger_.fetchRecord(nullptr, each->second);
+    auto known = record ? marksOf(record) : std::nullopt;
+    if (known && std::ranges::count(found, known->records, &Known::records) == 0) found.push_back(std::move(*known));
+  }
+  return found;
 }
 
 /// The same for a photo, which has got a number behind its name where another one had that. Phones number those of one
@@ -1589,7 +1596,8 @@ std::vector<FileMatching::Known> FileMatching::originalsSavedAs(Present& picture
   if (!momentOf(picture).empty()) return {};
   const auto goneOf = [&](const std::string& path) {
     auto records = recordsOfStem(path);
-    std::erase_if(records, [](const Known& known) { return !platform::isMissing(known.path); });
+    std::erase_if(records,
+                  [&](const Known& known) { return !isAtCopyOf(known, picture) && !platform::isMissing(known.path); });
     return records;
   };
   auto originals = goneOf(picture.path);
@@ -1611,6 +1619,13 @@ void FileMatching::leaveDisksAway(std::vector<Known>& originals) const {
   std::vector<Known> here;
   std::ranges::copy_if(originals, std::back_inserter(here), [&](const Known& known) { return !isOnDiskAway(known); });
   if (!here.empty()) originals = std::move(here);
+}
+
+/// Whether the record has gone to a copy in this run, while somebody has written texts into its own photo and filed
+/// that. What he has made of other copies was written at its place.
+bool FileMatching::isAtCopyOf(const Known& known, const Marks& photo) const {
+  return std::ranges::any_of(atCopies_, [&](const auto& each) { return each.second == known.records.front(); }) &&
+         hasMoved(platform::fileStatus(photo.path));
 }
 
 bool FileMatching::isFolderGone(const Known& known) {
@@ -1694,8 +1709,8 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
   if (isCopy) return Turn::kAfterOriginals;
   const auto written = readers.empty() ? namesakesThatHaveGone(file) : std::vector<Known>();
   const auto saved = readers.empty() && written.empty() ? originalsSavedAs(file) : std::vector<Known>();
-  const auto hasItsFolder = [&](const Known& known) { return hasLeftWithFolder(known.path, path); };
-  if (std::ranges::any_of(written, hasItsFolder) || std::ranges::any_of(saved, hasItsFolder)) {
+  const auto isOwn = [&](const Known& known) { return areOneFile(known, file) || hasLeftWithFolder(known.path, path); };
+  if (std::ranges::any_of(written, isOwn) || std::ranges::any_of(saved, isOwn)) {
     return Turn::kInRenamedFolder;
   }
   if (!written.empty()) {
@@ -1704,8 +1719,8 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
       mayBeEdited_.emplace(path, false);
       return Turn::kInBackup;
     }
-    const bool mayBeRenamed =
-        areAllHere && isOlder(folder, written.front(), kRecordModified) && !isOnDiskAway(written.front());
+    const bool mayBeRenamed = areAllHere && formerFolder(platform::parentPath(written.front().path)).identity.empty() &&
+                              isOlder(folder, written.front(), kRecordModified) && !isOnDiskAway(written.front());
     mayBeEdited_.emplace(path, mayBeRenamed && isFolderGone(written.front()));
     return mayBeRenamed ? Turn::kWithFolder : areAllHere ? Turn::kWithNewFolder : Turn::kLast;
   }

@@ -658,6 +658,33 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderThatSomebodyHasBackedUpAndWor
   }
 }
 
+/// The records go to what holds the same as before.
+TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiledOnceTheyHadBeenCopied) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const char* folder : {"in", "backup", "out", "next"}) fs::create_directory(files_ / folder);
+  for (const std::string name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg"}) {
+    for (const auto& [folder, month] : {std::pair("in/", "2024:06:0"), {"next/", "2024:07:0"}}) {
+      take(folder + name, {});
+      tag(folder + name, "-DateTimeOriginal=" + (month + name.substr(0, 1)) + " 12:00:07");
+      tag(folder + name, "-Model=X100");
+      describe(folder + name, folder + name);
+    }
+  }
+  copy("in/2.jpg", "backup/2.jpg");
+  copy("in/3.jpg", "in/3 - Copy.jpg");
+  fs::rename(files_ / "in", files_ / "photos");
+  runTool({"convert", files_ / "photos/1.jpg", "-modulate", "110", files_ / "photos/new.jpg"});
+  fs::rename(files_ / "photos/new.jpg", files_ / "photos/1.jpg");
+  for (const std::string name : {"2.jpg", "3.jpg"}) tag("photos/" + name, "-Keywords=best");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  fs::rename(files_ / "photos/1.jpg", files_ / "next/1 (2).jpg");
+  for (const std::string name : {"2.jpg", "3.jpg"}) fs::rename(files_ / ("photos/" + name), files_ / ("out/" + name));
+  run("");
+  EXPECT_EQ(captionOf("next/1 (2).jpg"), "in/1.jpg;");
+  EXPECT_EQ(captionOf("out/2.jpg"), "in/2.jpg;");
+  EXPECT_EQ(captionOf("out/3.jpg"), "in/3.jpg;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
   for (const char* folder : {"in", "disk", "filed"}) fs::create_directory(files_ / folder);
   for (const std::string name : {"in/1.jpg", "in/2.jpg", "disk/3.jpg"}) {
