@@ -361,11 +361,12 @@ class FileMatching {
   std::vector<Known> recordsNamedLike(Present& photo);
   std::vector<Known> originalsSavedAs(Present& picture);
   void leaveDisksAway(std::vector<Known>& originals) const;
+  bool isSavedOrFiledAs(Known& known, Present& picture) const;
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
   std::vector<Known> editedDocumentsOf(IAssetTag* record, const Present& file);
   std::string originIn(const std::string& path) const;
-  std::string findFiledDocument(const Known& known);
+  std::string findFiledBeforeNext(Known& known);
   std::string diskOf(const Known& known) const;
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);

@@ -904,9 +904,21 @@ bool FileMatching::isPutAside(const Known& known, const Present& copy) {
   return !known.moment.empty() || nearer > 0 || (nearer == 0 && haveAllGoneTo(platform::parentPath(copy.path), known));
 }
 
+/// For a picture without a moment: whether it was converted from the record's one, or filed after somebody has put it
+/// in another light. What he has made of a copy was written at its place.
+bool FileMatching::isSavedOrFiledAs(Known& known, Present& picture) const {
+  if (isSavedIn(known, picture)) return true;
+  const bool mayBeFiled = hasSameEnding(known.path, picture.path) && hasMoved(platform::fileStatus(picture.path)) &&
+                          looksAlike(known, picture).has_value() && fillsPaper((*picture.picture)->front());
+  const auto record = mayBeFiled ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
+  const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+  const auto present = thumbnail ? pictureOf(picture.path) : nullptr;
+  return present && showSamePhoto(thumbnail, present);
+}
+
 /// Whether the photo seems to be that of the record, maybe edited. For photos of the same name.
 bool FileMatching::isVersionOf(Known& known, Present& photo) const {
-  if (momentOf(photo).empty()) return isSavedIn(known, photo);
+  if (momentOf(photo).empty()) return isSavedOrFiledAs(known, photo);
   return media::areOfOneMoment(known.moment, momentOf(photo)) &&
          (media::isExact(photo.moment) ||
           (media::isOfClock(known.moment) ? !hasNothingOf(known, photo) : looksAlike(known, photo) == true));
@@ -993,16 +1005,24 @@ std::string FileMatching::originIn(const std::string& path) const {
   return asset ? originOf(asset) : std::string();
 }
 
-/// Where the record's document lies now that somebody has edited and filed, if he has begun another one at its place.
-std::string FileMatching::findFiledDocument(const Known& known) {
+/// Where the record's file lies now that somebody has edited and filed, if he has begun another document at its place,
+/// or a device has given its name to the next picture.
+std::string FileMatching::findFiledBeforeNext(Known& known) {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const std::string origin = record ? originOf(cataloger_.env_, record) : std::string();
+  const bool isUndatedPicture = origin.empty() && known.moment.empty() && isPicture(known.path);
+  auto there = isUndatedPicture ? marksOf(known.path) : std::nullopt;
   const std::string present = origin.empty() ? origin : originIn(known.path);
-  if (present.empty() || present == origin) return {};
+  const bool isNext = there ? looksAlike(known, *there) == false : !present.empty() && present != origin;
+  if (!isNext) return {};
+  const auto isIt = [&](const std::string& path) {
+    if (!origin.empty()) return originIn(path) == origin;
+    auto file = marksOf(path);
+    return file && (hasSamePicture(known.records.front(), path) || isSavedOrFiledAs(known, *file));
+  };
   return filesAround(platform::parentPath(known.path), /*byName=*/true)
       .find(std::string(platform::fileName(known.path)), &furtherFolders_, [&](const std::string& path) {
-        return hasMoved(platform::fileStatus(path)) && originIn(path) == origin &&
-               recordsAt(path) == std::vector<int32_t>();
+        return hasMoved(platform::fileStatus(path)) && recordsAt(path) == std::vector<int32_t>() && isIt(path);
       });
 }
 
@@ -1608,7 +1628,7 @@ std::vector<FileMatching::Known> FileMatching::originalsSavedAs(Present& picture
       stem.find_first_not_of("0123456789", number + 2) == stem.size() - 1) {
     originals = goneOf(stem.substr(0, number) + '.');
   }
-  std::erase_if(originals, [&](Known& known) { return !isSavedIn(known, picture); });
+  std::erase_if(originals, [&](Known& known) { return !isSavedOrFiledAs(known, picture); });
   leaveDisksAway(originals);
   return originals;
 }

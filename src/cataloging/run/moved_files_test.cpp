@@ -685,6 +685,27 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiledOnceTheyHad
   EXPECT_EQ(captionOf("out/3.jpg"), "in/3.jpg;");
 }
 
+TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto draw = [&](const std::string& name, const std::string& seed) {
+    runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:fractal", files_ / name});
+  };
+  for (const char* folder : {"in", "out"}) fs::create_directory(files_ / folder);
+  for (const std::string name : {"1.jpg", "2.jpg"}) {
+    draw("in/" + name, name.substr(0, 1));
+    describe("in/" + name, name);
+    runTool({"convert", files_ / ("in/" + name), "-modulate", "110", files_ / "new.jpg"});
+    fs::rename(files_ / "new.jpg", files_ / ("in/" + name));
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  for (const std::string name : {"1.jpg", "2.jpg"}) fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
+  draw("in/2.jpg", "3");  // The next one gets the name.
+  run("");
+  EXPECT_EQ(captionOf("out/1.jpg"), "1.jpg;");
+  EXPECT_EQ(captionOf("out/2.jpg"), "2.jpg;");
+  EXPECT_EQ(captionOf("in/2.jpg"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
   for (const char* folder : {"in", "disk", "filed"}) fs::create_directory(files_ / folder);
   for (const std::string name : {"in/1.jpg", "in/2.jpg", "disk/3.jpg"}) {
