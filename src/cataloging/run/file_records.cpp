@@ -904,8 +904,8 @@ bool FileMatching::isPutAside(const Known& known, const Present& copy) {
   return !known.moment.empty() || nearer > 0 || (nearer == 0 && haveAllGoneTo(platform::parentPath(copy.path), known));
 }
 
-/// For a picture without a moment: whether it was converted from the record's one, or filed after somebody has put it
-/// in another light. What he has made of a copy was written at its place.
+/// For a picture whose moment doesn't tell: whether it was converted from the record's one, or filed after somebody has
+/// put it in another light. What he has made of a copy was written at its place.
 bool FileMatching::isSavedOrFiledAs(Known& known, Present& picture) const {
   if (isSavedIn(known, picture)) return true;
   const bool mayBeFiled = hasSameEnding(known.path, picture.path) && hasMoved(platform::fileStatus(picture.path)) &&
@@ -921,7 +921,8 @@ bool FileMatching::isVersionOf(Known& known, Present& photo) const {
   if (momentOf(photo).empty()) return isSavedOrFiledAs(known, photo);
   return media::areOfOneMoment(known.moment, momentOf(photo)) &&
          (media::isExact(photo.moment) ||
-          (media::isOfClock(known.moment) ? !hasNothingOf(known, photo) : looksAlike(known, photo) == true));
+          (media::isOfClock(known.moment) ? !hasNothingOf(known, photo)
+                                          : looksAlike(known, photo) == true || isSavedOrFiledAs(known, photo)));
 }
 
 /// The records of photos that have gone from their places, and of which this one seems to be an edited version. It may

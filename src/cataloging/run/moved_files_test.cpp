@@ -691,18 +691,20 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) 
     runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:fractal", files_ / name});
   };
   for (const char* folder : {"in", "out"}) fs::create_directory(files_ / folder);
-  for (const std::string name : {"1.jpg", "2.jpg"}) {
+  const std::string names[] = {"1.jpg", "2.jpg", "3.jpg"};
+  for (const std::string& name : names) {
     draw("in/" + name, name.substr(0, 1));
+    // One photo in sixty has such a time, as have scans that somebody has dated.
+    if (name == "3.jpg") tag("in/3.jpg", "-DateTimeOriginal=2024:05:01 10:07:00");
     describe("in/" + name, name);
     runTool({"convert", files_ / ("in/" + name), "-modulate", "110", files_ / "new.jpg"});
     fs::rename(files_ / "new.jpg", files_ / ("in/" + name));
   }
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
-  for (const std::string name : {"1.jpg", "2.jpg"}) fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
-  draw("in/2.jpg", "3");  // The next one gets the name.
+  for (const std::string& name : names) fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
+  draw("in/2.jpg", "4");  // The next one gets the name.
   run("");
-  EXPECT_EQ(captionOf("out/1.jpg"), "1.jpg;");
-  EXPECT_EQ(captionOf("out/2.jpg"), "2.jpg;");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
   EXPECT_EQ(captionOf("in/2.jpg"), "(none);");
 }
 
