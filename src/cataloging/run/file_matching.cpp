@@ -920,8 +920,7 @@ bool FileMatching::lead(const std::string& folder) {
       for (const int32_t id : known.records) leadTo(id, known.path, known.now);
       const std::string now = platform::parentPath(known.now);
       const bool isOwn = known.identity.empty() || isOwnFile(known, known.now);
-      auto copy = isOwn ? std::nullopt : marksOf(known.now);
-      if (copy && holdsSame(known, *copy) == true) {
+      if (!isOwn && known.now != known.path) {
         atCopies_.emplace(platform::fileName(known.path), known.records.front());
       }
       if (now != platform::parentPath(known.path) && !known.identity.empty()) {

@@ -288,6 +288,23 @@ TEST_F(MovedFiles, LeaveNoRecordToCopiesThatSomebodyMadeBeforeHeWorkedInARenamed
   for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
 }
 
+/// The run meets the copies first.
+TEST_F(MovedFiles, KeepTheirCaptionsWhenTheyWereEditedAndCopiedBeforeTheyWereFiled) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const char* folder : {"backup", "in", "out"}) fs::create_directory(files_ / folder);
+  files_.write("in/1.txt", "a letter");
+  take("in/2.jpg", {});
+  for (const std::string name : {"1.txt", "2.jpg"}) describe("in/" + name, name);
+  files_.write("in/1.txt", "a better letter");
+  tag("in/2.jpg", "-Keywords=best");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  copy("in/1.txt", "backup/1.txt");
+  copy("in/2.jpg", "in/2 - Copy.jpg");
+  for (const std::string name : {"1.txt", "2.jpg"}) fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
+  run("");
+  for (const std::string name : {"1.txt", "2.jpg"}) EXPECT_EQ(captionOf("out/" + name), name + ";");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreRenamedAndWrittenIntoAtOnce) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   for (const std::string name : {"1", "2"}) {
