@@ -920,8 +920,9 @@ bool FileMatching::lead(const std::string& folder) {
       for (const int32_t id : known.records) leadTo(id, known.path, known.now);
       const std::string now = platform::parentPath(known.now);
       const bool isOwn = known.identity.empty() || isOwnFile(known, known.now);
-      if (!isOwn && known.now != known.path) {
-        atCopies_.emplace(platform::fileName(known.path), known.records.front());
+      const bool isCopy = !isOwn && !known.now.empty() && known.now != known.path;
+      if (isCopy && atCopies_.insert(known.records.front()).second) {
+        atCopiesByName_.emplace(platform::fileName(known.path), known.records.front());
       }
       if (now != platform::parentPath(known.path) && !known.identity.empty()) {
         (isOwn ? movedTo_ : copiedTo_).insert(now);

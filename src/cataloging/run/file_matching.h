@@ -30,6 +30,8 @@
 // Programs save an edited document as a new file. If somebody has filed it since, or made its name longer or shorter,
 // it gets the same captions by that and by what it says of how it was begun. Others that were made from a copy say the
 // same, but were written at their places. Pictures without a date tell by what they show.
+// Where the next document or picture has got the name of an edited one that was filed, the record goes with that. Where
+// it has gone to a copy, an edited photo that was filed gets the same captions.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
@@ -419,7 +421,8 @@ class FileMatching {
   std::set<std::string> copiedTo_;
   /// Records that have gone to copies of their files, by the former names of these. The files may also lie elsewhere,
   /// with other texts.
-  std::multimap<std::string, int32_t> atCopies_;
+  std::multimap<std::string, int32_t> atCopiesByName_;
+  std::set<int32_t> atCopies_;
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;
   /// With a category, by the folders around them. Their paths, by their identities.

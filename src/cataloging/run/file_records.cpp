@@ -1586,7 +1586,7 @@ std::vector<FileMatching::Known> FileMatching::recordsOfStem(const std::string& 
   auto records = recordsWith({{kAssetName, start}}, QueryOperator::kBeginsWith);
   if (!records) records = recordsWith({{kAssetName, nameOf(path)}});
   auto found = std::move(records).value_or(std::vector<Known>());
-  const auto [first, last] = atCopies_.equal_range(std::string(name));
+  const auto [first, last] = atCopiesByName_.equal_range(std::string(name));
   for (auto each = first; each != last; ++each) {
     const auto record = cataloger_.fetchRecord(nullptr, each->second);
     auto known = record ? marksOf(record) : std::nullopt;
@@ -1645,8 +1645,7 @@ void FileMatching::leaveDisksAway(std::vector<Known>& originals) const {
 /// Whether the record has gone to a copy in this run, while somebody has written texts into its own photo and filed
 /// that. What he has made of other copies was written at its place.
 bool FileMatching::isAtCopyOf(const Known& known, const Marks& photo) const {
-  return std::ranges::any_of(atCopies_, [&](const auto& each) { return each.second == known.records.front(); }) &&
-         hasMoved(platform::fileStatus(photo.path));
+  return atCopies_.contains(known.records.front()) && hasMoved(platform::fileStatus(photo.path));
 }
 
 bool FileMatching::isFolderGone(const Known& known) {
