@@ -913,7 +913,7 @@ bool FileMatching::isSavedOrFiledAs(Known& known, Present& picture) const {
   const auto record = mayBeFiled ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
   const auto thumbnail = record ? thumbnailIn(record) : nullptr;
   const auto present = thumbnail ? pictureOf(picture.path) : nullptr;
-  return present && showSamePhoto(thumbnail, present);
+  return present && isImproved(thumbnail, present);
 }
 
 /// Whether the photo seems to be that of the record, maybe edited. For photos of the same name.
