@@ -173,4 +173,15 @@ TEST(XmpFilter, SurvivesDeepNestingAndKeepsTheFirstOfRepeatedProperties) {
   EXPECT_EQ(record->texts.size(), 2u);
 }
 
+TEST(XmpFilter, ReadsTextsOfProgramsThatGiveTheFileDifferentNames) {
+  const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
+    <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:p="http://ns.adobe.com/photoshop/1.0/">
+    <rdf:Description rdf:about="uuid:1" p:Source="Archive"/><rdf:Description rdf:about="uuid:2" p:City="Kiel"/>
+    </rdf:RDF></x:xmpmeta>)";
+  const auto record = readWith(loadFilter(CLSID_XmpPacketReader), memoryAsset(u"a", bytesOf(packet)));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kSource], u"Archive");
+  EXPECT_EQ(record->texts[kCity], u"Kiel");
+}
+
 }  // namespace

@@ -62,8 +62,8 @@ class PropertyRemover {
       const size_t partner = text.find(text[quote], quote + 1);
       if (partner == std::string_view::npos) break;
       const std::string_view name = text.substr(start, text.find_first_of(" \t\r\n=", start) - start);
-      const bool isProperty = !name.starts_with("xmlns") && !name.starts_with("rdf:") && !name.starts_with("xml:");
-      if (isProperty && isUnwanted_(name)) drop(start, partner + 1);
+      const bool isOfSyntax = name.starts_with("xmlns") || name.starts_with("rdf:") || name.starts_with("xml:");
+      if ((!isOfSyntax || name == "rdf:about") && isUnwanted_(name)) drop(start, partner + 1);
       start = partner + 1;
     }
   }

@@ -35,7 +35,8 @@ struct XmpProperty {
   std::string_view name;
 };
 
-/// Without the second and later occurrences of properties, for which libraries refuse a packet whole.
+/// Without the second and later occurrences of properties, and of the name that programs give the file, each its own.
+/// For either, libraries refuse a packet whole.
 std::string withoutRepeatedProperties(std::string_view packet);
 /// With blanks in place of the properties, so that everything else keeps its place.
 std::string withBlankProperties(std::string_view packet, std::span<const XmpProperty> properties);
