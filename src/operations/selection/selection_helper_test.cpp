@@ -16,6 +16,7 @@
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/errors/error_info.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
@@ -327,12 +328,12 @@ class QuickSearchTest : public SelectionTest {
 
 TEST_F(QuickSearchTest, FindsCaptionsTitlesAndTheTextOfDocuments) {
   require(addPlugInFields(first.catalog) && addPlugInFields(second.catalog));
-  for (const GUID& field : {uid::kCaption, uid::kTitle, uid::kDocumentText}) {
+  for (const GUID& field : {uid::kCaption, uid::kTitle, uid::kDocumentText, slide_show_field_uid::kSlideText}) {
     first.add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(field, "Old harbour"); });
   }
   first.add("b");
   for (const auto& [typed, expected] :
-       {std::pair("harbour", 3), {"\"old har\"", 3}, {"-harbour", 1}, {"new\u3000harbour", 3}, {"new\tharbour\n", 3}}) {
+       {std::pair("harbour", 4), {"\"old har\"", 4}, {"-harbour", 1}, {"new\u3000harbour", 4}, {"new\tharbour\n", 4}}) {
     CXString query;
     ASSERT_TRUE(quConvertQuickSearch(typed, session, records(), &query));
     EXPECT_EQ(countMatches(query), expected) << typed;

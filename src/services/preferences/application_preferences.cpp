@@ -2,6 +2,7 @@
 
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "model/session/pictara_session.h"
 #include "services/pack/ref_pack.h"
 #include "services/preferences/options_generation.h"
@@ -250,7 +251,8 @@ CApplicationPreferences::Sorting CApplicationPreferences::getSearchSortingAfterC
 
 CListOf<tSearchFieldRec> CApplicationPreferences::getSearchFieldList() const {
   using namespace record_field_uid;
+  using namespace slide_show_field_uid;
   if (auto own = ownSearchFields(search())) return std::move(*own);
-  return {{kRecordName, {}}, {kDescription, {}}, {kCategories, {}},  {kKeywords, {}},
-          {kCaption, {}},    {kTitle, {}},       {kDocumentText, {}}};
+  return {{kRecordName, {}}, {kDescription, {}},  {kCategories, {}}, {kKeywords, {}}, {kCaption, {}},
+          {kTitle, {}},      {kDocumentText, {}}, {kSlideText, {}},  {kNotesText, {}}};
 }

@@ -173,7 +173,7 @@ TEST(ApplicationPreferences, DecodesStoredValuesAndFallsBackOnBadOnes) {
   EXPECT_EQ(application->getAlarmColor(), 0xFF0000u);
   EXPECT_EQ(application->getPreviewViewPreferences(PreviewPlace::kView).otherSize, 2);
   EXPECT_EQ(application->getPreviewPreferences().otherSize, 1024);
-  EXPECT_EQ(application->getSearchFieldList().count(), 7);
+  EXPECT_EQ(application->getSearchFieldList().count(), 9);
 }
 
 TEST(Preferences, OpenAPageThroughTheExtensionThatHasIt) {
