@@ -266,6 +266,8 @@ class CCataloger {
                        Matches* found);
   bool hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info, const Placement& place);
   bool isInside(int32_t recordID, IAssetTag* container);
+  /// Whether the source is a new version of what the record's copy holds, though the disk doesn't tell that.
+  bool isSavedAnew(IAssetAccess* source, IRecord* record, std::span<const uint8_t> copyReference);
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
   bool searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);

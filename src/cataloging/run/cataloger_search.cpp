@@ -9,6 +9,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/container_check.h"
+#include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"
@@ -24,6 +25,7 @@
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_on_disk.h"
 #include "services/databases/catalog_utilities.h"
 
@@ -213,6 +215,24 @@ bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stat
 
 }  // namespace
 
+bool CCataloger::isSavedAnew(IAssetAccess* source, IRecord* record, std::span<const uint8_t> copyReference) {
+  const ErrorSilencer quiet;
+  const auto copied = loadAsset(env_, copyReference);
+  const auto copy = accessOf(copied);
+  const auto sourcePath = localFilePath(source);
+  const auto copyPath = copy ? localFilePath(copy) : std::nullopt;
+  if (!sourcePath || !copyPath) return false;
+  const std::string path = nativePath(*sourcePath);
+  const std::string former = nativePath(*copyPath);
+  if (isXmpFile(source)) return centralFolder_->describeSamePhoto(path, former);
+  if (!media::photoMomentOf(path).empty() && !media::photoMomentOf(former).empty()) return false;  // Of two photos.
+  const auto document = assetOf(env_, source);
+  nameDiskIn(catalog_, document);
+  const std::string origin = originOf(document);
+  return (!origin.empty() && origin == originOf(copied)) || holdSamePicture(path, former) ||
+         matching_->showsPhotoOf(idOf(record), path);
+}
+
 bool CCataloger::hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState) {
   const ErrorSilencer quiet;
   int32_t id = 0;
@@ -278,6 +298,22 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   // The name of what lies in a file is as good as the guess at its encoding, which may have been another one.
   const bool isMember = !localFilePath(asset);
   const auto mayBeIt = [&](IRecord* record) { return isMember || mayBeNamed(record, name, info.name); };
+  const auto take = [&](IRecord* record, bool direct) {
+    if (!direct && hasOwnEdits(record, asset, info.modificationID)) return true;
+    int32_t id = 0;
+    if (FAILED(record->getRecordID(&id))) return false;
+    if (!direct && container && !isInside(id, container)) return true;
+    found->bySource = found->bySource || !direct;
+    found->records.push_back(id);
+    const CXString known = direct ? CXString() : sourceStateIn(record, copied);
+    const CXString present = known.isEmpty() ? known : KnownState::describeSource(asset, info.modificationID);
+    if (!known.isEmpty() && !KnownState::isCopiedSource(known, present) && !KnownState::isCopiedFile(known, present)) {
+      found->replaced.emplace(id, KnownState::sourceFileIn(known));
+    }
+    return true;
+  };
+  // That of the file which was here before. Scanners may give all of theirs one name.
+  CInterfacePtr<IRecord> last;
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IRecord> record;
     if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) {
@@ -287,20 +323,15 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
     const bool isSource = !direct && refersTo(env_, *containers_, referenceIn(record, source), asset);
     if (isSource && !canOpen(env_, referenceIn(record, reference))) found->withoutCopy.push_back(idOf(record));
-    if (!direct && (!isSource || holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
-                    hasOwnEdits(record, asset, info.modificationID))) {
-      continue;
+    if (!direct && !isSource) continue;
+    if (isSource && holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID)) {
+      if (!last || idOf(record) > idOf(last)) last = record;
+    } else if (!take(record, direct)) {
+      return false;
     }
-    int32_t id = 0;
-    if (FAILED(record->getRecordID(&id))) return false;
-    if (!direct && container && !isInside(id, container)) continue;
-    found->bySource = found->bySource || !direct;
-    found->records.push_back(id);
-    const CXString known = direct ? CXString() : sourceStateIn(record, copied);
-    const CXString present = known.isEmpty() ? known : KnownState::describeSource(asset, info.modificationID);
-    if (!known.isEmpty() && !KnownState::isCopiedSource(known, present) && !KnownState::isCopiedFile(known, present)) {
-      found->replaced.emplace(id, KnownState::sourceFileIn(known));
-    }
+  }
+  if (found->records.empty() && last && isSavedAnew(asset, last, referenceIn(last, reference)) && !take(last, false)) {
+    return false;
   }
   if (found->records.size() > found->replaced.size()) {
     // Where some know this very file, what the others know has made room for it.

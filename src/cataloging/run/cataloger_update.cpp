@@ -150,14 +150,6 @@ bool hasNewLength(IAssetTagChangeInfo* changes) {
   return SUCCEEDED(changes->isChanged(record_field_uid::kDuration, &isNew)) && isNew;
 }
 
-/// Whether the other picture is certainly that photo, maybe turned or in another light. Pages of text have much in
-/// common.
-bool showsPhotoOf(IPixmap* thumbnail, IPixmap* other) {
-  const auto shades = other ? turnedShadesOf(thumbnail) : std::nullopt;
-  return shades && fillsPaper(shades->front()) &&
-         (showSamePhoto(thumbnail, other) || isSavedAnew(thumbnail, other, /*mayBeUpright=*/false));
-}
-
 /// Many programs save a photo that they have edited without its texts, and some without the moment at which it was
 /// taken. Whoever deletes a text leaves both that and the picture alone. Scans don't tell such a moment, and the next
 /// one may have got the name of one that was filed. So only the same file counts there, a new one that certainly shows

@@ -187,6 +187,48 @@ TEST_F(CentralCopies, AreKeptWhenTheirPhotosComeFromTheCardAgain) {
   EXPECT_EQ(files_.read("central/1 (former version).jpg"), tagged);
 }
 
+/// Most programs do so by making a new file, and scans, documents and XMP files don't tell when a photo was taken.
+TEST_F(CentralCopies, StayWithTheirSourcesWhenProgramsSaveTheseAnew) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  const auto tag = [this](const char* value, const std::string& name) {
+    runTool({"exiftool", "-q", "-overwrite_original", value, files_ / name});
+  };
+  const auto save = [this](const std::string& name, const std::string& text) {
+    std::filesystem::remove(files_ / name);
+    files_.write(name, "%PDF-1.4\n" + text + "\ntrailer <</ID [<1A> <" + text + ">]>>\n%%EOF\n");
+  };
+  const auto draw = [this](const char* seed, const std::string& name) {
+    runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:fractal", files_ / name});
+  };
+  save("in/bill.pdf", "first");
+  draw("1", "in/photo.jpg");
+  runTool({"exiftool", "-q", "-XMP-dc:Title=Rome", files_ / "in/photo.xmp"});
+  draw("2", "in/scan.png");
+  const auto first = run("in");
+  ASSERT_EQ(first.size(), 4u);
+
+  save("in/bill.pdf", "signed");
+  tag("-XMP-dc:Title=Paris", "in/photo.jpg");
+  tag("-XMP-dc:Title=Paris", "in/photo.xmp");
+  runTool({"mogrify", "-rotate", "90", files_ / "in/scan.png"});
+  const auto again = run("in");
+  ASSERT_EQ(again.size(), first.size());
+  for (size_t index = 0; index < first.size(); ++index) {
+    EXPECT_EQ(again[index].method, kAssetUpdated) << index;
+    EXPECT_EQ(again[index].recordID, first[index].recordID) << index;
+  }
+  EXPECT_EQ(files_.read("central/photo.xmp"), files_.read("in/photo.xmp"));
+
+  // The next ones.
+  std::filesystem::create_directory(files_ / "paid");
+  std::filesystem::rename(files_ / "in/bill.pdf", files_ / "paid/bill.pdf");
+  std::filesystem::remove_all(files_ / "in");
+  save("in/bill.pdf", "made from that");
+  draw("3", "in/photo.jpg");
+  runTool({"exiftool", "-q", "-XMP-dc:Title=London", files_ / "in/photo.xmp"});
+  for (const Report& each : run("in")) EXPECT_EQ(each.method, kAssetAdded);
+}
+
 TEST_F(CentralCopies, StayTheOnlyOnesWhenTheyAreEditedAndCopiedBackToTheirSources) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   files_.write("1.txt", "text");

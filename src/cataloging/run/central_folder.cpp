@@ -8,6 +8,7 @@
 #include "base/resources/module_resources.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/copied_sources.h"
+#include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
@@ -97,6 +98,18 @@ std::vector<std::string> CentralFolder::filesWithNumber(uint64_t number) {
   std::vector<std::string> found;
   std::transform(first, last, std::back_inserter(found), [](const auto& file) { return file.second; });
   return found;
+}
+
+bool CentralFolder::describeSamePhoto(const std::string& xmpFile, const std::string& copy) {
+  const auto withoutEnding = [](const std::string& path) { return path.substr(0, path.rfind('.')); };
+  const std::string name = withoutEnding(xmpFile);
+  const auto photos = carried_.folders().sources.assetsOf(xmpFile).value_or(std::vector<std::string>());
+  return std::ranges::any_of(photos, [&](const std::string& photo) {
+    const std::string path = platform::joinPath(platform::parentPath(xmpFile), photo);
+    const std::string ofCopy = withoutEnding(copy) + path.substr(std::min(name.size(), path.size()));
+    return platform::exists(ofCopy) &&
+           (!showAnother(path, ofCopy, /*isSameFile=*/false) || holdSamePicture(path, ofCopy));
+  });
 }
 
 bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const {

@@ -26,6 +26,8 @@ class CentralFolder {
   bool holds(IAssetAccess* asset) const { return liesBelow(env_, folder_, asset); }
   /// The paths of those in it that had the number on their disk when this was first asked for.
   std::vector<std::string> filesWithNumber(uint64_t number);
+  /// Whether an XMP file lies beside the photo whose copy lies beside the other one. Most programs save it anew.
+  bool describeSamePhoto(const std::string& xmpFile, const std::string& copy);
   std::shared_ptr<AssetCopy> newCopy() { return std::make_shared<AssetCopy>(&carried_); }
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;

@@ -484,6 +484,13 @@ bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
           (optimizeThumbnailIn(reading) && areIdentical(thumbnail, thumbnailIn(reading))));
 }
 
+bool FileMatching::showsPhotoOf(int32_t id, const std::string& path) const {
+  const auto record = isPicture(path) ? cataloger_.fetchRecord(nullptr, id) : nullptr;
+  const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail ? pictureOf(path) : nullptr;
+  return picture && cataloging::showsPhotoOf(thumbnail, picture);
+}
+
 void FileMatching::drawAnew(IAssetTag* record, IAssetAccess* file) const {
   const auto thumbnail = AssetNotes::hasChosenThumbnail(record) ? nullptr : thumbnailIn(record);
   const auto reading = thumbnail ? read(file, /*withPicture=*/true) : nullptr;
@@ -996,7 +1003,9 @@ std::string FileMatching::findFiled(const Known& known) const {
 CInterfacePtr<IAssetAccess> FileMatching::findReplaced(int32_t record, IAssetAccess* present,
                                                        const std::string& identity) {
   const auto place = localFilePath(present);
-  if (identity.empty() || !place || !isWorkedOn(platform::fileName(nativePath(*place)))) return nullptr;
+  if (identity.empty() || !place) return nullptr;
+  // Where people edit a photo, they may keep the former one elsewhere.
+  if (!isWorkedOn(platform::fileName(nativePath(*place))) && endingOf(nativePath(*place)) != ".pdf") return nullptr;
   const Marks former{.path = nativePath(*place), .state = {}, .series = {}, .identity = identity};
   const Known known{former, {record}, false};
   std::string path = findNear(known);

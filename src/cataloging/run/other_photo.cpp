@@ -38,12 +38,6 @@ std::optional<std::vector<uint8_t>> pixelsOf(const std::string& path) {
   return picture ? std::optional(std::move(picture->pixels)) : std::nullopt;
 }
 
-/// As when only what stands beside the picture has changed. False for what can't be read.
-bool holdSamePicture(const std::string& path, const std::string& otherPath) {
-  const auto pixels = pixelsOf(path);
-  return pixels && pixels == pixelsOf(otherPath);
-}
-
 CInterfacePtr<IPixmap> copyOf(IPixmap* picture, uint32_t depth) {
   uint32_t formerDepth = 0;
   uint32_t width = 0;
@@ -448,6 +442,11 @@ bool isWorkedOn(std::string_view name) {
                              [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
 }
 
+bool holdSamePicture(const std::string& path, const std::string& otherPath) {
+  const auto pixels = pixelsOf(path);
+  return pixels && pixels == pixelsOf(otherPath);
+}
+
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
   const std::string moment = media::photoMomentOf(source);
   const std::string other = media::photoMomentOf(copy);
@@ -600,6 +599,12 @@ bool isSavedAnew(IPixmap* thumbnail, IPixmap* other, bool mayBeUpright) {
     if (differenceOf(known, shades) <= kMostBySaving && linesOf(known, shades).areSame()) return true;
   }
   return false;
+}
+
+bool showsPhotoOf(IPixmap* thumbnail, IPixmap* other) {
+  const auto shades = other ? turnedShadesOf(thumbnail) : std::nullopt;
+  return shades && fillsPaper(shades->front()) &&
+         (showSamePhoto(thumbnail, other) || isSavedAnew(thumbnail, other, /*mayBeUpright=*/false));
 }
 
 bool isReducedAnew(IPixmap* thumbnail, IPixmap* other) {

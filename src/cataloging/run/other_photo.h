@@ -19,6 +19,9 @@ namespace cataloging {
 /// they were made. In doubt they are different, so that none is lost.
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile);
 
+/// As when only what stands beside the picture has changed. False for what can't be read.
+bool holdSamePicture(const std::string& path, const std::string& otherPath);
+
 /// Whether the source still has the very picture, or the pictures and sound, of its copy, whatever texts have been
 /// written into it. Of raw photos, which can't be compared and are hardly edited, the exact moment tells.
 bool holdsAllOf(const std::string& copy, const std::string& source);
@@ -75,6 +78,10 @@ bool isSavedAnew(IPixmap* thumbnail, IPixmap* other, bool mayBeUpright = true);
 /// The same where the thumbnails were reduced from another format or size, and many lines tell. Leaves, grass and grain
 /// come out lighter or darker then.
 bool isReducedAnew(IPixmap* thumbnail, IPixmap* other);
+
+/// Whether the other picture is certainly the photo in the thumbnail, maybe turned or in another light. Pages of text
+/// have much in common.
+bool showsPhotoOf(IPixmap* thumbnail, IPixmap* other);
 
 /// The ending of the name in one form: programs that rename photos may write "JPG" or "jpeg" as "jpg". One that really
 /// differs may be that of a former version, which some programs keep beside the present one.
