@@ -219,8 +219,11 @@ bool CCataloger::followSource(IAssetAccess* source, int32_t recordID) {
   const ErrorSilencer quiet;
   const auto remember = [this](const CInterfacePtr<IAssetTag>& record, IAssetAccess* asset) {
     const auto tag = newTag();
-    return asset && SUCCEEDED(tag->initialize(record.as<IAssetInformation>(), CatalogingStep::kUpdating)) &&
-           readOriginalCatalogingAssetInfo(asset, tag) &&
+    const auto values = record.as<IAssetInformation>();
+    CXString state;
+    return asset && SUCCEEDED(tag->initialize(values, CatalogingStep::kUpdating)) &&
+           readOriginalCatalogingAssetInfo(asset, tag) && GetAssetModID(asset, &state) &&
+           KnownState(env_, catalog_, values).followSource(KnownState::describeSource(asset, state)) &&
            duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   };
   const auto sourceOf = [](const CInterfacePtr<IAssetTag>& record) {

@@ -163,9 +163,9 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, std::span<const uint8_t>
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
-bool canOpen(CAppEnv* env, std::span<const uint8_t> reference) {
+CInterfacePtr<IAssetAccess> open(CAppEnv* env, std::span<const uint8_t> reference) {
   const ErrorSilencer quiet;
-  return accessOf(loadAsset(env, reference)) != nullptr;
+  return accessOf(loadAsset(env, reference));
 }
 
 int32_t idOf(IRecord* record) {
@@ -178,6 +178,15 @@ CXString sourceStateIn(IRecord* record, std::optional<int32_t> field) {
   const ErrorSilencer quiet;
   CXString state;
   return has(record, field) && SUCCEEDED(record->getString(*field, &state)) ? state : CXString();
+}
+
+/// Whether the file has only been copied from the source that the record knows, and that has gone, as with its disk.
+bool hasComeFromSource(CAppEnv* env, std::span<const uint8_t> source, IAssetAccess* file, IAssetAccess* copy) {
+  const auto path = localFilePath(file);
+  const auto copyPath = copy ? localFilePath(copy) : std::nullopt;
+  return path && copyPath && !open(env, source) &&
+         (!showAnother(nativePath(*path), nativePath(*copyPath), /*isSameFile=*/false) ||
+          holdSamePicture(nativePath(*path), nativePath(*copyPath)));
 }
 
 /// What may be copies of a file that somebody has renamed or moved since. People rename folders more than files, and
@@ -322,7 +331,7 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     }
     const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
     const bool isSource = !direct && refersTo(env_, *containers_, referenceIn(record, source), asset);
-    if (isSource && !canOpen(env_, referenceIn(record, reference))) found->withoutCopy.push_back(idOf(record));
+    if (isSource && !open(env_, referenceIn(record, reference))) found->withoutCopy.push_back(idOf(record));
     if (!direct && !isSource) continue;
     if (isSource && holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID)) {
       if (!last || idOf(record) > idOf(last)) last = record;
@@ -349,18 +358,22 @@ bool CCataloger::searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& inf
   const auto status = path ? fileStatusOf(asset) : std::nullopt;
   const auto copied = fieldID(layout_, kSourceAssetState);
   const auto reference = fieldID(layout_, kAssetRef);
-  // Cards number their files anew each time, and raw photos of one burst may be alike in all else.
-  if (!status || !copied || !reference || info.name.isEmpty() || info.modificationID.isEmpty() ||
+  const auto source = fieldID(layout_, kSourceAssetRef);
+  const auto name = fieldID(layout_, kSourceAssetName);
+  if (!status || !copied || !reference || !source || !name || info.name.isEmpty() || info.modificationID.isEmpty() ||
       !isIndexed(layout_, kSourceAssetName) || !isIndexed(layout_, kAssetModificationID) ||
-      !isIndexed(layout_, kDataSize) || platform::lastingIdentityOnDisk(nativePath(*path)).empty()) {
+      !isIndexed(layout_, kDataSize)) {
     return true;
   }
+  // Cards number their files anew each time, and raw photos of one burst may be alike in all else but the name.
+  const bool hasNumber = !platform::lastingIdentityOnDisk(nativePath(*path)).empty();
   CInterfacePtr<IRecordBrowser> candidates;
   int32_t count = 0;
   const auto findCandidates = [&](bool byName) {
     const auto query = copiesQuery(layout_, info, status->size, byName);
     return query &&
-           SUCCEEDED(catalog_->newRecordBrowser(query, newIDList(std::array{*copied, *reference}), candidates.out())) &&
+           SUCCEEDED(catalog_->newRecordBrowser(query, newIDList(std::array{*copied, *reference, *source, *name}),
+                                                candidates.out())) &&
            SUCCEEDED(candidates->browseCount(&count));
   };
   if (!findCandidates(true) || (count > kMostCandidates && !findCandidates(false))) return false;
@@ -372,9 +385,14 @@ bool CCataloger::searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& inf
       if (wasDeletedMeanwhile()) break;
       return false;
     }
-    if (!KnownState::isCopiedFile(sourceStateIn(record, copied), present)) continue;
+    const CXString known = sourceStateIn(record, copied);
+    const bool isSameFile = hasNumber && KnownState::isCopiedFile(known, present);
+    const bool mayBeCopy = KnownState::mayBeOfCopiedFile(known, present) && mayBeNamed(record, name, info.name);
+    if (!isSameFile && !mayBeCopy) continue;
+    const auto copy = open(env_, referenceIn(record, reference));
+    if (!isSameFile && !hasComeFromSource(env_, referenceIn(record, source), asset, copy)) continue;
     // One whose copy has gone needs another.
-    if (!canOpen(env_, referenceIn(record, reference))) {
+    if (!copy) {
       found->withoutCopy.push_back(idOf(record));
       continue;
     }

@@ -170,6 +170,11 @@ TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
   std::filesystem::rename(files_ / "new folder", files_ / "Rome");
   std::filesystem::rename(files_ / "Rome/kept.txt", files_ / "Rome/letter.txt");
   for (const Report& each : run("Rome")) EXPECT_EQ(each.method, kAssetIgnored);
+  runTool({"cp", "-a", files_ / "Rome", files_ / "new disk"});
+  std::filesystem::remove_all(files_ / "Rome");
+  for (int32_t times = 2; times > 0; --times) {
+    for (const Report& each : run("new disk")) EXPECT_EQ(each.method, kAssetIgnored);
+  }
 }
 
 /// Once an inbox was cleared, only the central folder has the photos with their keywords.

@@ -266,6 +266,15 @@ bool KnownState::isCopiedFile(const CXString& text, const CXString& source) {
   return known && known->isOfFile(source);
 }
 
+bool KnownState::mayBeOfCopiedFile(const CXString& text, const CXString& source) {
+  const auto known = Copied::in(text);
+  if (!known) return false;
+  const SourceParts former(known->source);
+  const SourceParts present(source);
+  return !former.size.empty() && former.size == present.size &&
+         (former.state == present.state || isCutOff(CXString(present.state), CXString(former.state)));
+}
+
 std::string KnownState::sourceFileIn(const CXString& text) {
   const auto known = Copied::in(text);
   return known ? CXString(SourceParts(known->source).identity).toUtf8() : std::string();
@@ -292,6 +301,11 @@ bool KnownState::haveBothChanged(const CXString& source, IAssetAccess* copy, con
 bool KnownState::rememberCopy(const CXString& source, const CXString& copyState) const {
   return !wants(record_, kSourceAssetState) ||
          SUCCEEDED(record_->setString(kSourceAssetState, source + kCopyState + copyState));
+}
+
+bool KnownState::followSource(const CXString& source) const {
+  const auto known = copied();
+  return !known || known->isOfFile(source) || rememberCopy(source, known->copy);
 }
 
 void KnownState::noteChangedCopy(IAssetAccess* copy, const CXString& present) const {

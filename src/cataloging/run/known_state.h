@@ -83,6 +83,8 @@ class KnownState {
   static bool isCopiedSource(const CXString& text, const CXString& source);
   /// Whether that very file lies there, which may have been edited. False where the disk does not tell.
   static bool isCopiedFile(const CXString& text, const CXString& source);
+  /// Whether it may be a copy of that file, which nobody has changed since.
+  static bool mayBeOfCopiedFile(const CXString& text, const CXString& source);
   /// What tells that file from all others on its disk, by the record's text. Empty where the disk does not tell.
   static std::string sourceFileIn(const CXString& text);
   /// False also for a record that remembers no source.
@@ -92,6 +94,8 @@ class KnownState {
   bool haveBothChanged(const CXString& source, IAssetAccess* copy, const CXString& copyState) const;
   /// A catalog without the field is left alone.
   bool rememberCopy(const CXString& source, const CXString& copyState) const;
+  /// For a copy of the source that has taken its place.
+  bool followSource(const CXString& source) const;
   /// For an asset that is about to be read again. Once the record has its new size, only this tells that a copy has
   /// changed and kept its time.
   void noteChangedCopy(IAssetAccess* copy, const CXString& present) const;
