@@ -377,6 +377,15 @@ TEST_F(CatalogDriver, CaptionsStayWithScansAtTheTopOfAnExternalDisk) {
               testing::IsSupersetOf({"gone\tscan4.png\tpage3", "/media/disk0/scan4.png\t"}));
 }
 
+TEST_F(CatalogDriver, ARestoredBackupKnowsTheCopiesThatWereMadeSince) {
+  fs::create_directory(folder_ / "central");
+  run("collect c.kcf central files/trip/notes.txt");
+  run("backup c.kcf backup");
+  run("add c.kcf files/harbour.jpg");
+  fs::rename(folder_ / "backup", folder_ / "c.kcf");
+  EXPECT_THAT(run("add c.kcf files/harbour.jpg"), ElementsAre("A\tharbour.jpg")) << "and no second copy";
+}
+
 TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {
   run("add c.kcf files");
   run("export c.kcf records.kre");

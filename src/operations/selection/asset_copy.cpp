@@ -9,11 +9,14 @@
 #include "base/file/path.h"
 #include "base/security/md5.h"
 #include "base/system/system_paths.h"
+#include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/database/catalog_properties.h"
+#include "interfaces/database/database.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/selection_texts.h"
@@ -24,6 +27,7 @@
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/folders.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace {
 
@@ -66,13 +70,19 @@ std::string identityOf(const platform::FileStatus& source, const platform::FileS
          std::to_string(source.changed.nanoseconds);
 }
 
-/// Another catalog may get the place and the name of this one.
+/// Another catalog may get the place and the name of this one, and so may a backup of this one. Only the latter has its
+/// origin, which those of former versions lack.
 std::string identityOf(ICatalog* catalog) {
   const ErrorSilencer quiet;
   CInterfacePtr<ICatalogProperties> properties;
   CXString place;
   if (FAILED(catalog->getPropertiesObject(properties.out())) || FAILED(properties->getFullName(&place))) return {};
-  return place.toUtf8() + '\n' + platform::lastingIdentityOnDisk(place.toUtf8());
+  CInterfacePtr<IPack> stored;
+  const auto database = databaseOf(catalog);
+  const auto origin = database && SUCCEEDED(database->getCatalogProperties(stored.out()))
+                          ? packs::find<int32_t>(stored, catalog_property::kOrigin)
+                          : std::nullopt;
+  return place.toUtf8() + '\n' + (origin ? std::to_string(*origin) : platform::lastingIdentityOnDisk(place.toUtf8()));
 }
 
 /// Holds the mark of a copy on a disk that takes no attributes.
