@@ -213,6 +213,8 @@ class CCataloger {
     std::map<int32_t, std::string> replaced{};
     /// Those that know the asset as their source, while their copy isn't in its place.
     std::vector<int32_t> withoutCopy{};
+    /// That of the same photo, whose copy was edited too, or deleted. The asset gets another copy, and the same texts.
+    std::optional<int32_t> ofOtherVersion{};
   };
   enum class Purpose { kCataloging, kUpdating, kRefreshingReference };
 

@@ -74,6 +74,7 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   const auto copy = centralFolder_->newCopy();
   CInterfacePtr<IAssetTag> record;
   CInterfacePtr<IAssetTag> original;
+  if (found->ofOtherVersion) original = fetchRecord(nullptr, *found->ofOtherVersion);
   CXString sourceState;
   const bool saved = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&
                      centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
@@ -128,7 +129,7 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
                         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
                         postProcessAssetInformation(tag, values) && notes_->take(record, *tag) &&
                         templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
-  if (isFilled && !place.parentAsset && isPlainFile(source)) *original = matching_->describedAs(record);
+  if (isFilled && !*original && !place.parentAsset && isPlainFile(source)) *original = matching_->describedAs(record);
   if (isFilled && !copy && !*original) *original = matching_->describedBeforePacking(record, source);
   if (*original) describeLike(record, *original);
   return isFilled;

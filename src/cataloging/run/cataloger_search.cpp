@@ -307,8 +307,18 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   // The name of what lies in a file is as good as the guess at its encoding, which may have been another one.
   const bool isMember = !localFilePath(asset);
   const auto mayBeIt = [&](IRecord* record) { return isMember || mayBeNamed(record, name, info.name); };
+  // A letter or a scan may also be the next one.
+  const auto isOfPhoto = [&](IRecord* record) {
+    const ErrorSilencer quiet;
+    const auto path = localFilePath(asset);
+    const auto known = path ? fetchRecord(nullptr, idOf(record)) : nullptr;
+    return known && media::areOfOneMoment(momentOf(env_, known), media::photoMomentOf(nativePath(*path)));
+  };
   const auto take = [&](IRecord* record, bool direct) {
-    if (!direct && hasOwnEdits(record, asset, info.modificationID)) return true;
+    if (!direct && hasOwnEdits(record, asset, info.modificationID)) {
+      if (isOfPhoto(record)) found->ofOtherVersion = idOf(record);
+      return true;
+    }
     int32_t id = 0;
     if (FAILED(record->getRecordID(&id))) return false;
     if (!direct && container && !isInside(id, container)) return true;
@@ -331,7 +341,10 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     }
     const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
     const bool isSource = !direct && refersTo(env_, *containers_, referenceIn(record, source), asset);
-    if (isSource && !open(env_, referenceIn(record, reference))) found->withoutCopy.push_back(idOf(record));
+    if (isSource && !open(env_, referenceIn(record, reference))) {
+      found->withoutCopy.push_back(idOf(record));
+      if (isOfPhoto(record)) found->ofOtherVersion = idOf(record);
+    }
     if (!direct && !isSource) continue;
     if (isSource && holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID)) {
       if (!last || idOf(record) > idOf(last)) last = record;

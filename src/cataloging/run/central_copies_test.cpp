@@ -192,6 +192,28 @@ TEST_F(CentralCopies, AreKeptWhenTheirPhotosComeFromTheCardAgain) {
   EXPECT_EQ(files_.read("central/1 (former version).jpg"), tagged);
 }
 
+/// Which then get another copy.
+TEST_F(CentralCopies, ShareTheirCaptionsWithEditedSourcesOnceTheyWereEditedOrDeletedThemselves) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  const auto tag = [this](const char* value, const std::string& name) {
+    runTool({"exiftool", "-q", "-overwrite_original", value, files_ / name});
+  };
+  runTool({"convert", "-size", "160x120", "-seed", "7", "plasma:fractal", files_ / "1.jpg"});
+  tag("-DateTimeOriginal=2024:05:01 10:00:07", "1.jpg");
+  const auto photo = record(run("1.jpg").at(0).recordID);
+  queryInterface<IAssetInformation>(photo.get())->setString(record_field_uid::kCaption, u"Ann");
+  ASSERT_EQ(photo->saveRecord(), S_OK);
+  tag("-XMP-dc:Title=Rome", "central/1.jpg");
+  for (const char* title : {"-XMP-dc:Title=Paris", "-XMP-dc:Title=London"}) {
+    tag(title, "1.jpg");
+    const Report edited = run("1.jpg").at(0);
+    EXPECT_EQ(edited.method, kAssetAdded);
+    EXPECT_EQ(text(record(edited.recordID), record_field_uid::kCaption), u"Ann");
+    std::filesystem::remove_all(files_ / "central");
+    std::filesystem::create_directory(files_ / "central");
+  }
+}
+
 /// Most programs do so by making a new file, and scans, documents and XMP files don't tell when a photo was taken.
 TEST_F(CentralCopies, StayWithTheirSourcesWhenProgramsSaveTheseAnew) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
