@@ -239,7 +239,7 @@ bool CCataloger::isSavedAnew(IAssetAccess* source, IRecord* record, std::span<co
   nameDiskIn(catalog_, document);
   const std::string origin = originOf(document);
   return (!origin.empty() && origin == originOf(copied)) || holdSamePicture(path, former) ||
-         matching_->showsPhotoOf(idOf(record), path);
+         matching_->holdsShownOf(idOf(record), path);
 }
 
 bool CCataloger::hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState) {

@@ -484,11 +484,12 @@ bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
           (optimizeThumbnailIn(reading) && areIdentical(thumbnail, thumbnailIn(reading))));
 }
 
-bool FileMatching::showsPhotoOf(int32_t id, const std::string& path) const {
-  const auto record = isPicture(path) ? cataloger_.fetchRecord(nullptr, id) : nullptr;
-  const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+bool FileMatching::holdsShownOf(int32_t id, const std::string& path) const {
+  const auto record = cataloger_.fetchRecord(nullptr, id);
+  if (!record || !isPicture(path)) return record && isPlayedIn(record, read(fileAt(path), /*withPicture=*/true));
+  const auto thumbnail = thumbnailIn(record);
   const auto picture = thumbnail ? pictureOf(path) : nullptr;
-  return picture && cataloging::showsPhotoOf(thumbnail, picture);
+  return picture && showsPhotoOf(thumbnail, picture);
 }
 
 void FileMatching::drawAnew(IAssetTag* record, IAssetAccess* file) const {
