@@ -156,6 +156,9 @@ class CCataloger {
   /// give up that new record, this one takes over all that people have entered there. Both stay without `mayJoin`,
   /// where they contradict each other, and where the user may have chosen another photo that somebody has described.
   bool leadToFile(IAssetTag* record, IAssetAccess* file, const std::function<bool(int32_t newRecord)>& mayJoin = {});
+  /// Before a record of another catalog is added. Those that have lost its file come to that first, as when a run meets
+  /// it, which would not look for them afterwards.
+  void bringRecordsToFileOf(IAssetTag* record);
   /// For a record that is about to go with its file, which has just been deleted: gives other records of equal files
   /// what people have entered in this one, as a run does after other programs have deleted a file.
   void describeCopiesOf(IAssetTag* deleted);

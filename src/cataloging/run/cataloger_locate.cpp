@@ -189,6 +189,19 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
   return !keeper || leadToFile(keeper, file, [own = idOf(record)](int32_t id) { return id == own; });
 }
 
+void CCataloger::bringRecordsToFileOf(IAssetTag* record) {
+  const ErrorSilencer mayBeElsewhere;
+  const auto file = accessOf(env_, record);
+  AssetBaseInfo info;
+  Matches found;
+  if (!file || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating)) || !GetAssetBaseInfo(file, &info) ||
+      !searchCatalogForAsset(file, info, /*alsoBySource=*/true, &found) || !found.records.empty()) {
+    return;
+  }
+  // A copy leaves them to the original.
+  if (matching_->turnOf(file, info.modificationID) == Turn::kAtOnce) matching_->follow(file, /*hasRecord=*/false);
+}
+
 /// For a document that has got the texts of another one: the same for its slides, pictures and scenes. The references
 /// of the former ones tell which these are. New records also take over who may see them.
 void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew) {

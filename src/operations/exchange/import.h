@@ -12,6 +12,7 @@
 #include "interfaces/values/pack.h"
 #include "platform/com/interface_ptr.h"
 
+class CCataloger;
 class CPermissions;
 class ImportSource;
 class ImportedNotes;
@@ -61,6 +62,7 @@ class CImport {
   std::unique_ptr<ImportSource> source_;
   std::unique_ptr<ImportedRelations> relations_;
   std::unique_ptr<ImportedNotes> notes_;
+  std::unique_ptr<CCataloger> cataloger_;
   CInterfacePtr<IAssetTagCollection> collection_;
   CInterfacePtr<IPack> permissions_;
   bool stoppedEarly_ = false;

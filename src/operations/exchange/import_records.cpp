@@ -6,6 +6,7 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
+#include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -183,6 +184,7 @@ bool CImport::initialize(CAppEnv* env, ICatalog* catalog, ICategories* categorie
   relations_ = std::make_unique<ImportedRelations>();
   notes_.reset();
   source_ = std::make_unique<ImportSource>(env, catalog, categories, stream);
+  cataloger_ = std::make_unique<CCataloger>(env, catalog, source_->categories);
   return source_->open(kind, silent);
 }
 
@@ -241,6 +243,7 @@ bool CImport::importAssetTag(int32_t* id) {
   findFileByPlace(source, record);
   cataloging::takeOverReference(source.env, record);
   if (source.bringsSources) forgetSourceWithoutCopy(source.env, record);
+  cataloger_->bringRecordsToFileOf(record);
   LineChanges changes(source, record);
   for (const CXString& path : source.categoriesIn(*tokens)) {
     if (!changes.assignCategory(path)) return false;

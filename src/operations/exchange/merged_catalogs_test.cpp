@@ -1,0 +1,49 @@
+// Records that come into a catalog which knows the same files.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "model/record/records.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/results.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+class MergedCatalogs : public CatalogingTest {
+ protected:
+  void useCatalog(const CRefPtr<CCatalogCollection>& other) {
+    collection_ = other;
+    ASSERT_TRUE(model_.session->getDefaultAppEnvByICatalog(catalog(), &env_));
+  }
+  void describe(const std::string& name, const CXString& caption) {
+    const auto tag = record(run(name).at(0).recordID);
+    ASSERT_OK(queryInterface<IAssetInformation>(tag.get())->setString(kCaption, caption));
+    ASSERT_OK(tag->saveRecord());
+  }
+};
+
+TEST_F(MergedCatalogs, KeepCaptionsWithFilesThatOnlyTheOtherOneHasFoundInTheirNewPlace) {
+  const auto main = collection_;
+  files_.write("new/1.txt", "a letter");
+  describe("new/1.txt", u"Ann");
+  std::filesystem::rename(files_ / "new", files_ / "letters");
+
+  CRefPtr<CCatalogCollection> other;
+  CRefPtr<CRecords> records;
+  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "Other.kcf", other.out()));
+  useCatalog(other);
+  describe("letters/1.txt", u"Bob");
+  ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+  other->reset();
+
+  useCatalog(main);
+  ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
+  const auto found = CCataloger::recordsOfAsset(env_, catalog(), categories(), access("letters/1.txt"));
+  std::vector<std::string> captions;
+  for (const int32_t id : found.value()) captions.push_back(text(record(id), kCaption).toUtf8());
+  EXPECT_THAT(captions, testing::UnorderedElementsAre("Ann", "Bob"));
+}
+
+}  // namespace
