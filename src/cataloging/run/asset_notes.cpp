@@ -382,6 +382,8 @@ AssetNotes::Entries AssetNotes::entriesFor(IAssetTag* record, IAssetTag* other) 
 }
 
 Description AssetNotes::Entry::description() const {
+  // An imported record brings along who had cataloged the asset.
+  if (field == kUserName) return Description::kNone;
   if (field == kKeywords) return Description::kKeywords;
   const bool isChoice = std::holds_alternative<bool>(value) || std::holds_alternative<StringListValue>(value);
   return isChoice ? Description::kMarks : Description::kTexts;

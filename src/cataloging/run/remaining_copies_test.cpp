@@ -5,6 +5,7 @@
 
 #include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
 #include "interfaces/assets/relations.h"
 #include "interfaces/catalog/catalog.h"
 #include "operations/saving/related_records.h"
@@ -102,6 +103,20 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
   EXPECT_EQ(captionOf("copies/2.txt"), "Bob");
   fs::rename(files_ / "disk away", files_ / "disk");
   EXPECT_EQ(captionOf("disk/4.txt"), "Ann");
+}
+
+/// It only says who had cataloged the copy.
+TEST_F(RemainingCopies, GetThemWhereTheirRecordHasComeFromAnotherCatalog) {
+  files_.write("May/1.txt", "letter");
+  run("");
+  enter(recordOf("May/1.txt"), "Ann");
+  copy("May/1.txt", "copies/1.txt");
+  run("copies");
+  const auto imported = recordOf("copies/1.txt");
+  ASSERT_TRUE(cataloging::AssetNotes::takeNone(imported) && SUCCEEDED(imported->saveRecord()));
+  fs::remove_all(files_ / "May");
+  run("copies");
+  EXPECT_EQ(captionOf("copies/1.txt"), "Ann");
 }
 
 /// Programs that bring backups up to date replace the copies there.
