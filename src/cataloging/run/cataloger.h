@@ -159,6 +159,8 @@ class CCataloger {
   /// Before a record of another catalog is added. Those that have lost its file come to that first, as when a run meets
   /// it, which would not look for them afterwards.
   void bringRecordsToFileOf(IAssetTag* record);
+  /// Once it has been added: leads it to its file where that has been moved, if another record knows the place.
+  void leadToMovedFile(IAssetTag* record);
   /// For a record that is about to go with its file, which has just been deleted: gives other records of equal files
   /// what people have entered in this one, as a run does after other programs have deleted a file.
   void describeCopiesOf(IAssetTag* deleted);

@@ -202,6 +202,19 @@ void CCataloger::bringRecordsToFileOf(IAssetTag* record) {
   if (matching_->turnOf(file, info.modificationID) == Turn::kAtOnce) matching_->follow(file, /*hasRecord=*/false);
 }
 
+void CCataloger::leadToMovedFile(IAssetTag* record) {
+  const ErrorSilencer mayBeElsewhere;
+  const std::string identity = accessOf(env_, record) ? std::string() : identityOf(env_, record);
+  if (identity.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
+  for (const int32_t id : matching_->copiesOf(record)) {
+    const auto other = fetchRecord(nullptr, id);
+    const auto file = other && identityOf(env_, other) == identity ? accessOf(env_, other) : nullptr;
+    if (!file) continue;
+    leadToFile(record, file);
+    return;
+  }
+}
+
 /// For a document that has got the texts of another one: the same for its slides, pictures and scenes. The references
 /// of the former ones tell which these are. New records also take over who may see them.
 void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew) {

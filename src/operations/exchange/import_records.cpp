@@ -254,6 +254,7 @@ bool CImport::importAssetTag(int32_t* id) {
       FAILED(record->getRecordID(id))) {
     return false;
   }
+  cataloger_->leadToMovedFile(record);
   if (!notes_) notes_ = std::make_unique<ImportedNotes>(source);
   notes_->take(record);
   changes.keep();

@@ -24,26 +24,29 @@ class MergedCatalogs : public CatalogingTest {
   }
 };
 
-TEST_F(MergedCatalogs, KeepCaptionsWithFilesThatOnlyTheOtherOneHasFoundInTheirNewPlace) {
+TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesWhoseNewPlaceOnlyOneOfThemKnows) {
   const auto main = collection_;
-  files_.write("new/1.txt", "a letter");
-  describe("new/1.txt", u"Ann");
-  std::filesystem::rename(files_ / "new", files_ / "letters");
+  for (const std::string knowing : {"main", "other"}) {
+    files_.write("new/1.txt", "a letter for " + knowing);
+    describe("new/1.txt", u"Ann");
+    CRefPtr<CCatalogCollection> other;
+    CRefPtr<CRecords> records;
+    ASSERT_TRUE(model_.session->newCatalogCollection(files_ / (knowing + ".kcf"), other.out()));
+    useCatalog(other);
+    describe("new/1.txt", u"Bob");
 
-  CRefPtr<CCatalogCollection> other;
-  CRefPtr<CRecords> records;
-  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "Other.kcf", other.out()));
-  useCatalog(other);
-  describe("letters/1.txt", u"Bob");
-  ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
-  other->reset();
-
-  useCatalog(main);
-  ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
-  const auto found = CCataloger::recordsOfAsset(env_, catalog(), categories(), access("letters/1.txt"));
-  std::vector<std::string> captions;
-  for (const int32_t id : found.value()) captions.push_back(text(record(id), kCaption).toUtf8());
-  EXPECT_THAT(captions, testing::UnorderedElementsAre("Ann", "Bob"));
+    std::filesystem::rename(files_ / "new", files_ / knowing);
+    useCatalog(knowing == "main" ? main : other);
+    run(knowing);
+    ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+    other->reset();
+    useCatalog(main);
+    ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
+    const auto found = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(knowing + "/1.txt"));
+    std::vector<std::string> captions;
+    for (const int32_t id : found.value()) captions.push_back(text(record(id), kCaption).toUtf8());
+    EXPECT_THAT(captions, testing::UnorderedElementsAre("Ann", "Bob")) << knowing;
+  }
 }
 
 }  // namespace
