@@ -204,7 +204,8 @@ TEST(SceneLooks, DecideBeforeTimes) {
       {"aabbaabb", "dddaabbaabb", {-1, 0, 1, 2, 3}},  // A conversation.
       {"aabbaabb", "bbaabb", {1, 2, 3}},
       {"abbaababaabbaab", "abbaabaabbaab", {0, 1, 2, 3, 6, 7, 8, 9}},
-      {"aabbcc", "aaddcc", {0, 1, 2}},  // Its colours were corrected.
+      {"aabbbaabb", "abaab", {0, 1, 2, 3}},  // Each of them ends earlier.
+      {"aabbcc", "aaddcc", {0, 1, 2}},       // Its colours were corrected.
       {"aabbcc", "ccaabb", {2, 0, 1}},
       {"aabbbbcc", "aaccdddd", {0, 2, -1}},  // One was taken out, and another came behind the last.
       {"aabbbbcc", "ddddaacc", {-1, 0, 2}},
@@ -220,6 +221,20 @@ TEST(SceneLooks, DecideBeforeTimes) {
   std::ranges::reverse(former);  // Their records come in any order.
   EXPECT_THAT(recognizeScenes(cut("aaddcc"), former), ElementsAre(2, 1, 0));
   EXPECT_THAT(recognizeScenes(cut("aabbc"), cut("aabbc", false)), ElementsAre(0, 1, 2)) << "of a former version";
+
+  /// Of a second each, while it slowly dawns.
+  const auto dawnWithout = [](size_t from, size_t to) {
+    std::vector<VideoScene> scenes;
+    for (size_t i = 0; i < 20; ++i) {
+      const auto frame = static_cast<int32_t>(scenes.size()) * 25;
+      if (i >= from && i < to) continue;
+      scenes.push_back({.first = frame, .last = frame + 24, .frameRate = 25});
+      scenes.back().look.assign(64, static_cast<uint8_t>(i * 5));
+    }
+    return scenes;
+  };
+  EXPECT_THAT(recognizeScenes(dawnWithout(6, 9), dawnWithout(0, 0)),
+              ElementsAre(0, 1, 2, 3, 4, 5, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19));
 
   /// Each letter is light in another row.
   const auto exposed = [](std::vector<VideoScene> scenes, uint8_t dark, uint8_t light) {

@@ -16,13 +16,12 @@ constexpr uint32_t kSide = 8;
 constexpr size_t kCells = size_t{kSide} * kSide;
 /// Of the grey values, on average.
 constexpr int32_t kLargestDifference = 10;
+constexpr int32_t kFullLikeness = kLargestDifference * static_cast<int32_t>(kCells) + 1;
 /// Between the shapes of two pictures.
 constexpr double kLeastCorrelation = 0.9;
 /// How many scenes of the same shapes must have moved together. Single ones are often alike, as all are that a
 /// telephone has taken upright, between black bars.
 constexpr int32_t kFewestOfShape = 2;
-/// How many scenes must have moved side by side to be found before single ones.
-constexpr size_t kLongRow = 4;
 /// In seconds. Scenes that have moved together differ by no more.
 constexpr double kSameMove = 0.25;
 constexpr int32_t kNone = -1;
@@ -57,12 +56,15 @@ bool haveSameShape(const VideoScene& one, const VideoScene& other) {
          common >= kLeastCorrelation * std::sqrt(static_cast<double>(spreadA) * spreadB);
 }
 
-bool areAlike(const VideoScene& a, const VideoScene& b) {
-  if (a.look.size() != kCells || b.look.size() != kCells) return false;
+/// Of their pictures. 0 when these show something else.
+int32_t likenessOf(const VideoScene& a, const VideoScene& b) {
+  if (a.look.size() != kCells || b.look.size() != kCells) return 0;
   int32_t sum = 0;
   for (size_t i = 0; i < kCells; ++i) sum += std::abs(a.look[i] - b.look[i]);
-  return sum <= kLargestDifference * static_cast<int32_t>(kCells);
+  return std::max(kFullLikeness - sum, 0);
 }
+
+bool areAlike(const VideoScene& a, const VideoScene& b) { return likenessOf(a, b) > 0; }
 
 /// The share of the time that both take which they have in common.
 double overlapOf(const VideoScene& a, const VideoScene& b) {
@@ -82,7 +84,7 @@ class Recognition {
   }
 
   std::vector<int32_t> run() {
-    findMovedRows();
+    findInOrder();
     findMoved(areAlike, 1);
     findMoved(haveSameShape, kFewestOfShape);
     if (isOtherVideo()) return matches_;
@@ -145,37 +147,41 @@ class Recognition {
     }
   }
 
-  /// Those that have moved in long rows. In a conversation, some scenes always look like others that lie as far from
-  /// them as the rest has moved.
-  void findMovedRows() {
-    for (const auto& [votes, move] : commonMoves(areAlike)) {
-      if (std::cmp_less(votes, kLongRow)) break;
-      findRows(move * kSameMove);
+  /// Scenes that still follow each other, so that as much as possible fits together, in looks and in lengths. Those of
+  /// a conversation look alike by turns, and so do the parts of one that was cut at regular intervals.
+  void findInOrder() {
+    constexpr size_t kMostPairs = size_t{1} << 26;
+    enum class Step : uint8_t { kTake, kSkipPresent, kSkipFormer };
+    const size_t width = present_.size();
+    if (width * order_.size() > kMostPairs) return;
+    std::vector<Step> steps(width * order_.size());
+    std::vector<int32_t> fitting(width + 1);  // How much of the scenes so far does, for each number of present ones.
+    for (size_t row = 0; row < order_.size(); ++row) {
+      int32_t before = 0;
+      for (size_t i = 0; i < width; ++i) {
+        const int32_t own = fitOf(present_[i], former_[order_[row]]);
+        const int32_t taken = before + own;
+        before = fitting[i + 1];
+        Step& step = steps[row * width + i];
+        step = fitting[i] > before ? Step::kSkipPresent : Step::kSkipFormer;
+        fitting[i + 1] = std::max(fitting[i], before);
+        if (taken <= fitting[i + 1]) continue;
+        step = Step::kTake;
+        fitting[i + 1] = taken;
+      }
+    }
+    for (size_t row = order_.size(), i = width; row > 0 && i > 0;) {
+      const Step step = steps[(row - 1) * width + i - 1];
+      if (step != Step::kSkipPresent) --row;
+      if (step != Step::kSkipFormer) --i;
+      if (step == Step::kTake) take(static_cast<int32_t>(i), order_[row]);
     }
   }
 
-  /// Scenes that still follow each other, and last as long as before.
-  void findRows(double move) {
-    std::vector<size_t> row;
-    int32_t next = kNone;  // Behind the row.
-    const auto endRow = [&] {
-      if (row.size() >= kLongRow) {
-        for (const size_t i : std::views::reverse(row)) take(--next, i);
-      }
-      row.clear();
-    };
-    for (const size_t i : order_) {
-      const VideoScene& scene = former_[i];
-      const int32_t place = isFound_[i] ? kNone : findAt(scene, startOf(scene) + move, areAlike);
-      if (place != next) endRow();  // It may have taken the same place.
-      if (place == kNone || matches_[static_cast<size_t>(place)] != kNone ||
-          std::abs(endOf(present_[static_cast<size_t>(place)]) - endOf(scene) - move) > kSameMove) {
-        continue;
-      }
-      row.push_back(i);
-      next = place + 1;
-    }
-    endRow();
+  static int32_t fitOf(const VideoScene& a, const VideoScene& b) {
+    const int32_t likeness = likenessOf(a, b);
+    const bool areAsLong = std::abs(endOf(a) - startOf(a) - (endOf(b) - startOf(b))) <= kSameMove;
+    return likeness > 0 && areAsLong ? likeness + kFullLikeness : likeness;
   }
 
   /// By how many steps of `kSameMove` scenes that are still to be found have moved. What most have in common comes
