@@ -248,6 +248,8 @@ TEST(SceneLooks, DecideBeforeTimes) {
   EXPECT_THAT(recognizeScenes(exposed(cut("ddaabbcc"), 90, 250), exposed(cut("aabbcc"), 40, 200)),
               ElementsAre(-1, 0, 1, 2))
       << "with another opening, and lighter";
+  EXPECT_THAT(recognizeScenes(exposed(cut("abc"), 90, 250), exposed(cut("abbc"), 40, 200)), ElementsAre(0, 1, 2))
+      << "cut more tightly, and lighter";
 
   /// As a telephone takes them, between black bars.
   const auto upright = [](std::vector<VideoScene> scenes) {

@@ -19,8 +19,8 @@ constexpr int32_t kLargestDifference = 10;
 constexpr int32_t kFullLikeness = kLargestDifference * static_cast<int32_t>(kCells) + 1;
 /// Between the shapes of two pictures.
 constexpr double kLeastCorrelation = 0.9;
-/// How many scenes of the same shapes must have moved together. Single ones are often alike, as all are that a
-/// telephone has taken upright, between black bars.
+/// How many scenes of the same shapes must last as long as before, or have moved together. Single ones are often alike,
+/// as all are that a telephone has taken upright, between black bars.
 constexpr int32_t kFewestOfShape = 2;
 /// In seconds. Scenes that have moved together differ by no more.
 constexpr double kSameMove = 0.25;
@@ -29,12 +29,22 @@ constexpr int32_t kNone = -1;
 double startOf(const VideoScene& scene) { return scene.timeOf(scene.first); }
 double endOf(const VideoScene& scene) { return scene.timeOf(scene.last) + 1 / std::max(scene.frameRate, 1.0); }
 
-/// Whether light and dark are in the same places, as they stay when somebody corrects the colours of a video. Nothing
-/// can be told of plain surfaces.
-bool haveSameShape(const VideoScene& one, const VideoScene& other) {
+/// 0 for scenes that show something else, and up to `kFullLikeness`.
+using Likeness = int32_t (*)(const VideoScene&, const VideoScene&);
+
+int32_t likenessOfPictures(const VideoScene& a, const VideoScene& b) {
+  if (a.look.size() != kCells || b.look.size() != kCells) return 0;
+  int32_t sum = 0;
+  for (size_t i = 0; i < kCells; ++i) sum += std::abs(a.look[i] - b.look[i]);
+  return std::max(kFullLikeness - sum, 0);
+}
+
+/// By the places of light and dark, which stay when somebody corrects the colours of a video. Nothing can be told of
+/// plain surfaces.
+int32_t likenessOfShapes(const VideoScene& one, const VideoScene& other) {
   const std::vector<uint8_t>& a = one.look;
   const std::vector<uint8_t>& b = other.look;
-  if (a.size() != kCells || b.size() != kCells) return false;
+  if (a.size() != kCells || b.size() != kCells) return 0;
   constexpr int32_t kPlain = 25;
   constexpr int32_t kCount = kCells;
   int32_t sumA = 0;
@@ -51,26 +61,21 @@ bool haveSameShape(const VideoScene& one, const VideoScene& other) {
   }
   const int32_t spreadA = kCount * squaresA - sumA * sumA;
   const int32_t spreadB = kCount * squaresB - sumB * sumB;
-  const double common = kCount * products - sumA * sumB;
-  return std::min(spreadA, spreadB) > kPlain * kCount * kCount &&
-         common >= kLeastCorrelation * std::sqrt(static_cast<double>(spreadA) * spreadB);
+  if (std::min(spreadA, spreadB) <= kPlain * kCount * kCount) return 0;
+  const double correlation = (kCount * products - sumA * sumB) / std::sqrt(static_cast<double>(spreadA) * spreadB);
+  const double share = (correlation - kLeastCorrelation) / (1 - kLeastCorrelation);
+  return std::max(static_cast<int32_t>(std::ceil(share * kFullLikeness)), 0);
 }
-
-/// Of their pictures. 0 when these show something else.
-int32_t likenessOf(const VideoScene& a, const VideoScene& b) {
-  if (a.look.size() != kCells || b.look.size() != kCells) return 0;
-  int32_t sum = 0;
-  for (size_t i = 0; i < kCells; ++i) sum += std::abs(a.look[i] - b.look[i]);
-  return std::max(kFullLikeness - sum, 0);
-}
-
-bool areAlike(const VideoScene& a, const VideoScene& b) { return likenessOf(a, b) > 0; }
 
 /// The share of the time that both take which they have in common.
 double overlapOf(const VideoScene& a, const VideoScene& b) {
   const double common = std::min(endOf(a), endOf(b)) - std::max(startOf(a), startOf(b));
   const double all = std::max(endOf(a), endOf(b)) - std::min(startOf(a), startOf(b));
   return all > 0 ? common / all : 0;
+}
+
+bool areAsLong(const VideoScene& a, const VideoScene& b) {
+  return std::abs(endOf(a) - startOf(a) - (endOf(b) - startOf(b))) <= kSameMove;
 }
 
 class Recognition {
@@ -84,9 +89,10 @@ class Recognition {
   }
 
   std::vector<int32_t> run() {
-    findInOrder();
-    findMoved(areAlike, 1);
-    findMoved(haveSameShape, kFewestOfShape);
+    findInOrder(likenessOfPictures, 0);
+    findMoved(likenessOfPictures, 1);
+    findInOrder(likenessOfShapes, kFewestOfShape);
+    findMoved(likenessOfShapes, kFewestOfShape);
     if (isOtherVideo()) return matches_;
     const std::vector<Gap> gaps = gapsAroundFormer();
     forEachFormer([&](const VideoScene& scene) {
@@ -137,19 +143,19 @@ class Recognition {
     return gaps;
   }
 
-  using Comparison = bool (*)(const VideoScene&, const VideoScene&);
-
   /// Those of which at least so many have moved together.
-  void findMoved(Comparison areSame, int32_t fewest) {
-    for (const auto& [votes, move] : commonMoves(areSame)) {
+  void findMoved(Likeness likenessOf, int32_t fewest) {
+    for (const auto& [votes, move] : commonMoves(likenessOf)) {
       if (votes < fewest) break;
-      forEachFormer([&](const VideoScene& scene) { return findAt(scene, startOf(scene) + move * kSameMove, areSame); });
+      forEachFormer(
+          [&](const VideoScene& scene) { return findAt(scene, startOf(scene) + move * kSameMove, likenessOf); });
     }
   }
 
-  /// Scenes that still follow each other, so that as much as possible fits together, in looks and in lengths. Those of
-  /// a conversation look alike by turns, and so do the parts of one that was cut at regular intervals.
-  void findInOrder() {
+  /// Scenes that still follow each other, so that as much as possible fits together, in looks and in lengths. At least
+  /// so many must last as long as before. Those of a conversation look alike by turns, and so do the parts of a video
+  /// that was cut at regular intervals.
+  void findInOrder(Likeness likenessOf, int32_t fewestAsLong) {
     constexpr size_t kMostPairs = size_t{1} << 26;
     enum class Step : uint8_t { kTake, kSkipPresent, kSkipFormer };
     const size_t width = present_.size();
@@ -157,9 +163,12 @@ class Recognition {
     std::vector<Step> steps(width * order_.size());
     std::vector<int32_t> fitting(width + 1);  // How much of the scenes so far does, for each number of present ones.
     for (size_t row = 0; row < order_.size(); ++row) {
+      const size_t former = order_[row];
       int32_t before = 0;
       for (size_t i = 0; i < width; ++i) {
-        const int32_t own = fitOf(present_[i], former_[order_[row]]);
+        const bool isOpen = !isFound_[former] && matches_[i] == kNone;
+        int32_t own = isOpen ? likenessOf(present_[i], former_[former]) : 0;
+        if (own > 0 && areAsLong(present_[i], former_[former])) own += kFullLikeness;
         const int32_t taken = before + own;
         before = fitting[i + 1];
         Step& step = steps[row * width + i];
@@ -170,27 +179,25 @@ class Recognition {
         fitting[i + 1] = taken;
       }
     }
+    std::vector<std::pair<size_t, size_t>> found;
     for (size_t row = order_.size(), i = width; row > 0 && i > 0;) {
       const Step step = steps[(row - 1) * width + i - 1];
       if (step != Step::kSkipPresent) --row;
       if (step != Step::kSkipFormer) --i;
-      if (step == Step::kTake) take(static_cast<int32_t>(i), order_[row]);
+      if (step == Step::kTake) found.emplace_back(i, order_[row]);
     }
-  }
-
-  static int32_t fitOf(const VideoScene& a, const VideoScene& b) {
-    const int32_t likeness = likenessOf(a, b);
-    const bool areAsLong = std::abs(endOf(a) - startOf(a) - (endOf(b) - startOf(b))) <= kSameMove;
-    return likeness > 0 && areAsLong ? likeness + kFullLikeness : likeness;
+    const auto isAsLong = [&](const auto& pair) { return areAsLong(present_[pair.first], former_[pair.second]); };
+    if (std::ranges::count_if(found, isAsLong) < fewestAsLong) return;
+    for (const auto& [place, former] : found) take(static_cast<int32_t>(place), former);
   }
 
   /// By how many steps of `kSameMove` scenes that are still to be found have moved. What most have in common comes
   /// first.
-  std::vector<std::pair<int32_t, int32_t>> commonMoves(Comparison areSame) const {
+  std::vector<std::pair<int32_t, int32_t>> commonMoves(Likeness likenessOf) const {
     std::map<int32_t, int32_t> votes;
     for (size_t i = 0; i < present_.size(); ++i) {
       for (size_t before = 0; matches_[i] == kNone && before < former_.size(); ++before) {
-        if (!isFound_[before] && areSame(present_[i], former_[before])) {
+        if (!isFound_[before] && likenessOf(present_[i], former_[before]) > 0) {
           ++votes[static_cast<int32_t>(std::lround((startOf(present_[i]) - startOf(former_[before])) / kSameMove))];
         }
       }
@@ -217,11 +224,12 @@ class Recognition {
   }
 
   /// The free scene that is the same as this one and begins at that time.
-  int32_t findAt(const VideoScene& scene, double start, Comparison areSame) const {
+  int32_t findAt(const VideoScene& scene, double start, Likeness likenessOf) const {
     const auto first = std::ranges::lower_bound(present_, start - kSameMove, {}, startOf);
     for (auto each = first; each != present_.end() && startOf(*each) <= start + kSameMove; ++each) {
       const auto place = each - present_.begin();
-      if (matches_[static_cast<size_t>(place)] == kNone && areSame(*each, scene)) return static_cast<int32_t>(place);
+      if (matches_[static_cast<size_t>(place)] == kNone && likenessOf(*each, scene) > 0)
+        return static_cast<int32_t>(place);
     }
     return kNone;
   }
