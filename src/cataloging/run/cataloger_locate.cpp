@@ -215,12 +215,12 @@ void CCataloger::leadToMovedFile(IAssetTag* record) {
   }
 }
 
-/// For a document that has got the texts of another one: the same for its slides, pictures and scenes. The references
-/// of the former ones tell which these are. New records also take over who may see them.
+/// For a document or archive that has got the texts of another one: the same for what lies inside. The references of
+/// the former ones tell which these are. New records also take over who may see them.
 void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew) {
   const ErrorSilencer quiet;
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
-  auto described = links.recordsInDocument(original);
+  auto described = links.recordsInside(original);
   std::erase_if(described, [&](IAssetTag* former) {
     const auto grants = grantsOf(former);
     const bool saysNothing = notes_->entriesOf(former).empty() && chosenCategoriesOf(former).empty();
@@ -231,7 +231,7 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
   if (described.empty() || !file || !formerDepth) return;
   std::vector<std::pair<CInterfacePtr<IAssetTag>, CInterfacePtr<IAssetAccess>>> present;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
-  for (auto& inner : links.recordsInDocument(document)) {
+  for (auto& inner : links.recordsInside(document)) {
     if (AssetNotes::hasInherited(inner)) return;  // People may have deleted it since.
     const AssetNotes::Entries entries = notes_->entriesOf(inner);
     const auto isGiven = [&](const auto& entry) { return std::ranges::count(given, entry) > 0; };
@@ -283,7 +283,7 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   const auto descriptionWithContentsOf = [&](IAssetTag* record) {
     const Description own = descriptionOf(record);
-    return own == Description::kNone && std::ranges::any_of(links.recordsInDocument(record), isDescribed)
+    return own == Description::kNone && std::ranges::any_of(links.recordsInside(record), isDescribed)
                ? Description::kMarks
                : own;
   };

@@ -19,6 +19,7 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/other_photo.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/relations.h"
@@ -1800,6 +1801,29 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithFormerCopiesOnceTheirDiskIsAway) {
   fs::remove_all(files_ / "old");
   for (const std::string& name : copies) {
     EXPECT_EQ(captionOf(name), name.starts_with("new/") ? "Ann;" : "(none);") << name;
+  }
+}
+
+TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesWhileTheirDiskIsAway) {
+  for (const char* folder : {"old", "new"}) fs::create_directory(files_ / folder);
+  for (const std::string name : {"before.zip", "afterwards.zip"}) {
+    runTool({"zip", "-qj", files_ / ("old/" + name), files_.write("in/1.txt", name)});
+    const auto all = run("old/" + name);
+    ASSERT_EQ(all.size(), 2u);
+    const auto letter = record(all[1].recordID);
+    letter.as<IAssetInformation>()->setString(kCaption, u"Ann");
+    ASSERT_EQ(letter->saveRecord(), S_OK);
+    copy("old/" + name, "new/" + name);
+    std::vector<Report> copied;
+    if (name == "before.zip") copied = run("new/" + name);
+    putOnOtherDisk("old/" + name);
+    const cataloging::SubAssetLinks links(env_, [this](int32_t id) { return record(id); });
+    ASSERT_TRUE(links.updateXRefFields(record(all[0].recordID), /*oldDepth=*/0));
+    fs::remove(files_ / ("old/" + name));
+    const auto last = run("new/" + name);
+    if (copied.empty()) copied = last;
+    ASSERT_EQ(copied.size(), 2u);
+    EXPECT_EQ(text(record(copied[1].recordID), kCaption), u"Ann") << name;
   }
 }
 

@@ -6,7 +6,6 @@
 #include "base/pack/pack.h"
 #include "base/pack/upk.h"
 #include "base/values/pack_access.h"
-#include "interfaces/assets/zip_assets.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
@@ -173,16 +172,11 @@ std::set<int32_t> SubAssetLinks::recordsBeside(IAssetTag* record) const {
   return beside;
 }
 
-std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsInDocument(IAssetTag* record) const {
+std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsInside(IAssetTag* record) const {
   std::vector<CInterfacePtr<IAssetTag>> inside;
   for (const int32_t id : linkedRecords(record, kRelatedSubAssets)) {
     auto inner = find(id);
-    if (!inner || !namesContainer(inner, idOf(record))) continue;
-    CInterfacePtr<IAsset> asset;
-    CLSID store;
-    const auto reference = inside.empty() ? innermostReference(env_, inner, &asset) : nullptr;
-    if (reference && SUCCEEDED(reference->GetStoreClassID(&store)) && store == CLSID_ZipArchiveStore) break;
-    inside.push_back(std::move(inner));
+    if (inner && namesContainer(inner, idOf(record))) inside.push_back(std::move(inner));
   }
   return inside;
 }
