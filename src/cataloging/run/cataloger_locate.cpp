@@ -220,7 +220,7 @@ void CCataloger::leadToMovedFile(IAssetTag* record) {
 void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew) {
   const ErrorSilencer quiet;
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
-  auto described = links.recordsInside(original);
+  auto described = links.fetchBelow(original);
   std::erase_if(described, [&](IAssetTag* former) {
     const auto grants = grantsOf(former);
     const bool saysNothing = notes_->entriesOf(former).empty() && chosenCategoriesOf(former).empty();
@@ -231,7 +231,7 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
   if (described.empty() || !file || !formerDepth) return;
   std::vector<std::pair<CInterfacePtr<IAssetTag>, CInterfacePtr<IAssetAccess>>> present;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
-  for (auto& inner : links.recordsInside(document)) {
+  for (auto& inner : links.fetchBelow(document)) {
     if (AssetNotes::hasInherited(inner)) return;  // People may have deleted it since.
     const AssetNotes::Entries entries = notes_->entriesOf(inner);
     const auto isGiven = [&](const auto& entry) { return std::ranges::count(given, entry) > 0; };
@@ -283,9 +283,8 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   const auto descriptionWithContentsOf = [&](IAssetTag* record) {
     const Description own = descriptionOf(record);
-    return own == Description::kNone && std::ranges::any_of(links.recordsInside(record), isDescribed)
-               ? Description::kMarks
-               : own;
+    return own == Description::kNone && std::ranges::any_of(links.fetchBelow(record), isDescribed) ? Description::kMarks
+                                                                                                   : own;
   };
   const auto isDescribedInside = [&](IAssetTag* record) {
     return descriptionWithContentsOf(record) != Description::kNone;

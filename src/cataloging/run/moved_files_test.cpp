@@ -1807,10 +1807,12 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithFormerCopiesOnceTheirDiskIsAway) {
 TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesWhileTheirDiskIsAway) {
   for (const char* folder : {"old", "new"}) fs::create_directory(files_ / folder);
   for (const std::string name : {"before.zip", "afterwards.zip"}) {
-    runTool({"zip", "-qj", files_ / ("old/" + name), files_.write("in/1.txt", name)});
+    const std::string letters = files_ / ("in/of " + name);
+    runTool({"zip", "-qj", letters, files_.write("in/1.txt", name)});
+    runTool({"zip", "-qj", files_ / ("old/" + name), letters});
     const auto all = run("old/" + name);
-    ASSERT_EQ(all.size(), 2u);
-    const auto letter = record(all[1].recordID);
+    ASSERT_EQ(all.size(), 3u);
+    const auto letter = record(all.back().recordID);
     letter.as<IAssetInformation>()->setString(kCaption, u"Ann");
     ASSERT_EQ(letter->saveRecord(), S_OK);
     copy("old/" + name, "new/" + name);
@@ -1822,8 +1824,8 @@ TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesWhileTheirDiskIsAway)
     fs::remove(files_ / ("old/" + name));
     const auto last = run("new/" + name);
     if (copied.empty()) copied = last;
-    ASSERT_EQ(copied.size(), 2u);
-    EXPECT_EQ(text(record(copied[1].recordID), kCaption), u"Ann") << name;
+    ASSERT_EQ(copied.size(), 3u);
+    EXPECT_EQ(text(record(copied.back().recordID), kCaption), u"Ann") << name;
   }
 }
 

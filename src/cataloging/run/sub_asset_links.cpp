@@ -163,6 +163,14 @@ std::set<int32_t> SubAssetLinks::recordsBelow(IAssetTag* record) const {
   return below;
 }
 
+std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::fetchBelow(IAssetTag* record) const {
+  std::vector<CInterfacePtr<IAssetTag>> below;
+  for (const int32_t id : recordsBelow(record)) {
+    if (auto inner = find(id)) below.push_back(std::move(inner));
+  }
+  return below;
+}
+
 std::set<int32_t> SubAssetLinks::recordsBeside(IAssetTag* record) const {
   std::set<int32_t> beside{idOf(record)};
   for (const int32_t master : linkedRecords(record, kRelatedMasterAssets)) {
@@ -170,15 +178,6 @@ std::set<int32_t> SubAssetLinks::recordsBeside(IAssetTag* record) const {
     if (container) beside.merge(linkedRecords(container, kRelatedSubAssets));
   }
   return beside;
-}
-
-std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsInside(IAssetTag* record) const {
-  std::vector<CInterfacePtr<IAssetTag>> inside;
-  for (const int32_t id : linkedRecords(record, kRelatedSubAssets)) {
-    auto inner = find(id);
-    if (inner && namesContainer(inner, idOf(record))) inside.push_back(std::move(inner));
-  }
-  return inside;
 }
 
 std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsOfGone(IAssetTag* record, const NewLinks& present) const {

@@ -41,10 +41,10 @@ class SubAssetLinks {
   SubAssetLinks(CAppEnv* env, Fetch fetch) : env_(env), fetch_(std::move(fetch)) {}
 
   std::set<int32_t> recordsBelow(IAssetTag* record) const;
+  /// The same, but for any that have been deleted meanwhile.
+  std::vector<CInterfacePtr<IAssetTag>> fetchBelow(IAssetTag* record) const;
   /// Of what lies in the same container, and that one.
   std::set<int32_t> recordsBeside(IAssetTag* record) const;
-  /// Of the slides, pictures or scenes of a document, or of the files in an archive.
-  std::vector<CInterfacePtr<IAssetTag>> recordsInside(IAssetTag* record) const;
   /// The records of what lay inside the record's asset, and isn't among what does now.
   std::vector<CInterfacePtr<IAssetTag>> recordsOfGone(IAssetTag* record, const NewLinks& present) const;
   /// Gives the records below the record its new reference in place of the old one, which had that depth.
