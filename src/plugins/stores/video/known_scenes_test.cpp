@@ -222,6 +222,11 @@ TEST(SceneLooks, DecideBeforeTimes) {
   EXPECT_THAT(recognizeScenes(cut("aaddcc"), former), ElementsAre(2, 1, 0));
   EXPECT_THAT(recognizeScenes(cut("aabbc"), cut("aabbc", false)), ElementsAre(0, 1, 2)) << "of a former version";
 
+  auto shortened = cut("aabbaaabcc");
+  shortened[2].hasGone = true;
+  EXPECT_THAT(recognizeScenes(cut("aabbaaabcc"), shortened), ElementsAre(0, 1, 2, 3, 4)) << "It is back.";
+  EXPECT_THAT(recognizeScenes(cut("aabbabcc"), shortened), ElementsAre(0, 1, -1, 3, 4)) << "It is another one.";
+
   /// Of a second each, while it slowly dawns.
   const auto dawnWithout = [](size_t from, size_t to) {
     std::vector<VideoScene> scenes;

@@ -223,13 +223,14 @@ class Recognition {
     isFound_[former] = true;
   }
 
-  /// The free scene that is the same as this one and begins at that time.
+  /// The free scene that is the same as this one and begins at that time. In place of an answer that was cut out of an
+  /// interview, another one may have come, which is hardly as long.
   int32_t findAt(const VideoScene& scene, double start, Likeness likenessOf) const {
     const auto first = std::ranges::lower_bound(present_, start - kSameMove, {}, startOf);
     for (auto each = first; each != present_.end() && startOf(*each) <= start + kSameMove; ++each) {
       const auto place = each - present_.begin();
-      if (matches_[static_cast<size_t>(place)] == kNone && likenessOf(*each, scene) > 0)
-        return static_cast<int32_t>(place);
+      const bool mayBeIt = matches_[static_cast<size_t>(place)] == kNone && (!scene.hasGone || areAsLong(*each, scene));
+      if (mayBeIt && likenessOf(*each, scene) > 0) return static_cast<int32_t>(place);
     }
     return kNone;
   }
