@@ -75,28 +75,6 @@ CXString withSlashes(const CXString& path) {
   return present;
 }
 
-std::optional<ReferencedFile> outermostFile(IAsset* asset) {
-  int32_t count = 0;
-  std::optional<ReferencedFile> file;
-  if (FAILED(asset->GetRefCount(0, &count))) return std::nullopt;
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<IAssetRef> reference;
-    CXString kind;
-    CXString path;
-    if (FAILED(asset->GetRef(0, index, reference.out())) || !reference.as<IWinFileAssetRef>() ||
-        FAILED(reference->GetDisplayName(&kind, &path))) {
-      continue;
-    }
-    // Others may come first, which tell where the file lies for another system.
-    const auto onMedium = reference.as<IMediumReference>();
-    CXString medium;
-    if (onMedium) onMedium->GetMedium(&medium);
-    if (onMedium || !file) file = ReferencedFile{nativePath(withSlashes(path)), medium.toUtf8()};
-    if (onMedium) break;
-  }
-  return file;
-}
-
 }  // namespace
 
 AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess* asset, const CXString& conversion,
@@ -224,6 +202,28 @@ std::string recordedPath(CAppEnv* env, IAssetTag* record, const CXString& assetN
     path += '/' + member.toUtf8();
   }
   return path.ends_with('/' + assetName.toUtf8()) ? path : std::string();
+}
+
+std::optional<ReferencedFile> outermostFile(IAsset* asset) {
+  int32_t count = 0;
+  std::optional<ReferencedFile> file;
+  if (FAILED(asset->GetRefCount(0, &count))) return std::nullopt;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    CXString kind;
+    CXString path;
+    if (FAILED(asset->GetRef(0, index, reference.out())) || !reference.as<IWinFileAssetRef>() ||
+        FAILED(reference->GetDisplayName(&kind, &path))) {
+      continue;
+    }
+    // Others may come first, which tell where the file lies for another system.
+    const auto onMedium = reference.as<IMediumReference>();
+    CXString medium;
+    if (onMedium) onMedium->GetMedium(&medium);
+    if (onMedium || !file) file = ReferencedFile{nativePath(withSlashes(path)), medium.toUtf8()};
+    if (onMedium) break;
+  }
+  return file;
 }
 
 std::optional<ReferencedFile> outermostFile(CAppEnv* env, IAssetTag* record) {

@@ -73,6 +73,8 @@ struct ReferencedFile {
 std::optional<ReferencedFile> referencedFile(CAppEnv* env, IAssetTag* record);
 /// The same, or the file that holds the record's asset.
 std::optional<ReferencedFile> outermostFile(CAppEnv* env, IAssetTag* record);
+/// Where the reference leads that a record, or the category of a folder, has saved.
+std::optional<ReferencedFile> outermostFile(IAsset* asset);
 /// A path for the record's asset also on a server or inside another file. It ends with the asset's name, and is no path
 /// on this computer. Empty where the asset has no name in a folder, as a slide.
 std::string recordedPath(CAppEnv* env, IAssetTag* record, const CXString& assetName);

@@ -272,6 +272,39 @@ TEST_F(FolderCategories, FollowTheirFolderWhenItIsCatalogedAgain) {
   EXPECT_NE(ofFolder("next"), job) << "which has only kept the folder";
 }
 
+/// Its program has named the disk of the folders by the label, and that of the files by the drive's letter.
+TEST_F(FolderCategories, FollowTheirFolderFromAnotherSystem) {
+  const auto placeOf = [&](const CXString& path) {
+    Pack place = Pack::record();
+    CInterfacePtr<IAsset> asset;
+    CInterfacePtr<IAssetRef> reference;
+    require(place.putString("LocP"_fcc, path.view()) && upkSwap(place.get(), false) &&
+            SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())) &&
+            SUCCEEDED(asset->SetFromAssetAccess(file(files.path()))) &&
+            SUCCEEDED(asset->GetRef(0, 0, reference.out())) &&
+            SUCCEEDED(reference->LoadFromPack(newMemoryStream(place.bytes()))));
+    return asset;
+  };
+  int32_t category = 0;
+  ASSERT_OK(queryInterface<ICategories2>(tree)->findMasterCategory(u"$Sources", &category));
+  for (const auto& [name, below] : {std::pair("DATA", "\\"), {"Letters", "\\Letters"}, {"Ann", "\\Letters\\Ann"}}) {
+    ASSERT_OK(tree->createWindowsDirectoryCategory(category, CXString("DATA") + below, name, &category));
+    const auto reference = *cataloging::saveAsset(placeOf(CXString("D:") + below));
+    ASSERT_OK(tree->setBinaryValue(category, category_field_uid::kFolderReference, reference.data(),
+                                   static_cast<uint32_t>(reference.size())));
+  }
+  const int32_t letter = first.add("1.txt", [&](IAssetTag* tag) {
+    require(SUCCEEDED(tag->setAsset(placeOf(u"D:\\Letters\\Ann\\1.txt"))) &&
+            SUCCEEDED(queryInterface<IAssetTagCategories>(tag)->addCategory(category)));
+  });
+  std::filesystem::create_directories(files / "home/Ann");
+  RelocatedFiles().add(recordOf(first, letter), file(files.write("home/Ann/1.txt", "text")));
+  int32_t parent = 0;
+  EXPECT_EQ(ofFolder("home/Ann"), category);
+  EXPECT_OK(tree->getParent(category, &parent));
+  EXPECT_EQ(parent, ofFolder("home"));
+}
+
 TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {
   std::filesystem::create_directories(files / "trip/day");
   for (const char* name : {"trip/a.txt", "trip/b.txt"}) files.write(name, name);

@@ -167,13 +167,24 @@ bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::
   return true;
 }
 
+/// That of all sources, while none below it has the name of this computer's root.
+std::optional<int32_t> parentOfRoot(const SelectedRecord& record) {
+  const auto masters = record.categories.as<ICategories2>();
+  int32_t sources = 0;
+  int32_t known = 0;
+  const bool isFree = masters && SUCCEEDED(masters->findMasterCategory(u"$Sources", &sources)) &&
+                      sources != ICategories2::kNoMasterCategory &&
+                      record.categories->getNamedKid(sources, kRootVolumeLabel, &known) != S_OK;
+  return isFree ? std::optional(sources) : std::nullopt;
+}
+
 /// Those of the folders around it are made, too, as when a disk gets its first files.
 std::optional<int32_t> categoryOf(const SelectedRecord& record, const std::string& folder) {
   int32_t id = 0;
   if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(folder, &id))) return id;
-  const auto parent = folder == "/" ? std::nullopt : categoryOf(record, platform::parentPath(folder));
+  const auto parent = folder == "/" ? parentOfRoot(record) : categoryOf(record, platform::parentPath(folder));
   const auto shared = record.categories.as<IFolderCategories>();
-  CXString name = gui::composedText(CXString(platform::fileName(folder)));
+  CXString name = folder == "/" ? kRootVolumeLabel : gui::composedText(CXString(platform::fileName(folder)));
   if (!parent || !shared || !CUtils::makeUniqueName(record.catalog, record.categories, &name) ||
       FAILED(shared->findOrCreateFolderCategory(*parent, folder, name, &id))) {
     return std::nullopt;
@@ -192,6 +203,46 @@ void moveCategory(const SelectedRecord& record, int32_t category, const std::str
     return;
   }
   if (const auto present = categoryOf(record, to)) categories.moveCategory(category, *present);
+}
+
+/// Where the category's folder lay on another system. Empty for one of this system, or without a reference.
+std::string foreignFolderOf(const SelectedRecord& record, int32_t category) {
+  const auto reference = folderReferenceOf(record, category);
+  const auto place = reference ? outermostFile(reference) : std::nullopt;
+  return place && !place->path.starts_with('/') ? place->path : std::string();
+}
+
+/// With all below it.
+void nameLikeFiles(const SelectedRecord& record, int32_t category) {
+  ICategories& categories = *record.categories;
+  const std::string folder = foreignFolderOf(record, category);
+  int32_t count = 0;
+  if (folder.empty() ||
+      !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
+      FAILED(categories.setWindowsFolder(category, folder)) || FAILED(categories.countKids(category, &count))) {
+    return;
+  }
+  for (int32_t index = 0, kid = 0; index < count; ++index) {
+    if (SUCCEEDED(categories.getIndKid(category, index, &kid))) nameLikeFiles(record, kid);
+  }
+}
+
+/// The program for another system has named folders by the label of their disk, and the files there by its letter. Only
+/// what the categories refer to tells that both mean one place. So they get the names by which the files are known.
+void adoptForeignFolders(const SelectedRecord& record, const std::string& folder) {
+  ICategories& categories = *record.categories;
+  int32_t known = 0;
+  if (folder.starts_with('/') || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &known))) return;
+  const auto assigned = cataloging::categoriesOf(queryInterface<IAssetTagCategories>(record.tag.get()));
+  const auto own =
+      std::ranges::find_if(assigned, [&](int32_t category) { return foreignFolderOf(record, category) == folder; });
+  if (own == assigned.end()) return;
+  int32_t outermost = *own;
+  for (int32_t above = 0;
+       SUCCEEDED(categories.getParent(outermost, &above)) && !foreignFolderOf(record, above).empty();) {
+    outermost = above;
+  }
+  nameLikeFiles(record, outermost);
 }
 
 /// Whether the category stands for the folder, or is a plain one among plain ones that are named like it and all those
@@ -383,6 +434,7 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));
   if (from == to) return;
+  adoptForeignFolders(record, from);
   followFolder(record, from, to);
 
   // The path of a file from a Macintosh begins with the disk's name.
