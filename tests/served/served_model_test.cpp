@@ -1082,6 +1082,7 @@ TEST_F(ServedModel, CatalogingAFolderAgainAddsNothingThatIsThereUnseen) {
       << pendingErrorCode();
   EXPECT_EQ(seenBy(north), "0.png ");
   folder_.write("north/new.txt", "new");
+  std::filesystem::remove(folder_ / "north/2.png");
   folder_.write("north/2.png", "as on another computer");
   CInterfacePtr<IAssetAccess> folder;
   ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "north", folder.out()));
@@ -1101,6 +1102,41 @@ TEST_F(ServedModel, CatalogingAFolderAgainAddsNothingThatIsThereUnseen) {
   north->reset();
   guide->reset();
   whole->reset();
+  users->reset();
+}
+
+TEST_F(ServedModel, WhatARoleHidesKeepsItsOnlyRecordWhenItsFileChanges) {
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(
+      makeRole(users, u"Guides", "0", "",
+               {permission::kCreateRecords, permission::kModifyRecords, u"$CanAccessAllAssetHandlingSets"}));
+  createUser("guide", "Guides");
+  const auto take = [&](const char* day) {
+    const auto picture = makePicture("-size 60x40 xc:red", "jpg");
+    const std::string photo =
+        folder_.write("trip/1.jpg", {reinterpret_cast<const char*>(picture.data()), picture.size()});
+    runTool({"exiftool", "-q", "-overwrite_original", std::string("-DateTimeOriginal=2024:05:") + day, photo});
+  };
+  const auto print = [&](const std::string& number, const std::string& text) {
+    std::filesystem::remove(folder_ / "trip/2.pdf");
+    folder_.write("trip/2.pdf", "%PDF-1.4\n%" + text + "\ntrailer<</ID[<" + number + "><01>]>>\n%%EOF\n");
+  };
+  take("01 10:00:00");
+  print("0A0B", "Dear");
+  const std::string letter = folder_.write("trip/3.txt", "Dear");
+  EXPECT_THAT(addAs(kAdministrator, kPassword, folder_ / "trip"),
+              testing::ElementsAre("A\t1.jpg", "A\t2.pdf", "A\t3.txt"));
+
+  // Two come as new files, as most programs save them, and one stays the same to its disk, if that can tell.
+  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=Harbour", folder_ / "trip/1.jpg"});
+  print("0A0B", "Dear Ann");
+  if (!platform::lastingIdentityOnDisk(letter).empty()) folder_.write("trip/3.txt", "Dear Ann");
+  EXPECT_THAT(addAs("guide", "pw", folder_ / "trip"), testing::ElementsAre("I\t1.jpg", "I\t2.pdf", "I\t3.txt"));
+  std::filesystem::remove(folder_ / "trip/1.jpg");
+  take("02 11:00:00");
+  print("0C0D", "Dear Ben");
+  EXPECT_THAT(addAs("guide", "pw", folder_ / "trip"), testing::ElementsAre("A\t1.jpg", "A\t2.pdf", "I\t3.txt"));
   users->reset();
 }
 

@@ -598,14 +598,29 @@ bool CCataloger::hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info,
     if (place.parentRecord) marks = describeForServer(layout_, asset, info, place.parentRecord);
   } else if (server && info.assetID) {
     marks = describeForServer(layout_, asset, info);
-    // It may have been moved or renamed since.
-    const auto path = localFilePath(asset);
-    const std::string identity = path ? platform::lastingIdentityOnDisk(nativePath(*path)) : std::string();
-    if (marks && !identity.empty() && !packs::put(marks, record_field_id::kAssetRef, CXString(identity))) return false;
   }
-  bool hidden = false;
   const ErrorSilencer addingSaysWhatIsWrong;
-  return marks && SUCCEEDED(server->hasHiddenRecord(marks, &hidden)) && hidden;
+  const auto path = marks && !place.parentAsset ? localFilePath(asset) : std::nullopt;
+  const auto tell = [&](int32_t mark, const std::string& text) {
+    return text.empty() || packs::put(marks, mark, CXString(text));
+  };
+  const auto isHidden = [&] {
+    bool hidden = false;
+    return marks && SUCCEEDED(server->hasHiddenRecord(marks, &hidden)) && hidden;
+  };
+  // It may have been moved, renamed or edited since.
+  const std::string moment = path ? media::photoMomentOf(nativePath(*path)) : std::string();
+  if (path && !(tell(record_field_id::kAssetRef, platform::lastingIdentityOnDisk(nativePath(*path))) &&
+                tell(record_field_id::kAssetCreated, moment))) {
+    return false;
+  }
+  if (isHidden()) return true;
+  if (!path || !moment.empty()) return false;
+  // Most programs save a document as a new file. This reads as much of it as a new record would.
+  const auto document = assetOf(env_, asset);
+  nameDiskIn(catalog_, document);
+  const std::string origin = originOf(document);
+  return !origin.empty() && tell(record_field_id::kAssetCreated, origin) && isHidden();
 }
 
 bool CCataloger::findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,

@@ -15,8 +15,9 @@ struct IHiddenAssets : IUnknown {
   /// Answers the places in the list of those assets that hidden records show. Each is a record of what a catalog knows
   /// its file by, under the IDs of the fields: the asset's number, and others where the catalog has these fields.
   virtual HRESULT findHidden(IPack* assets, std::vector<int32_t>* hidden) = 0;
-  /// Whether a record that the user does not see, be it his own, has read this very file in its present state. What
-  /// lies inside an asset has the number of that one's record under the ID of the master assets. What its disk knows
-  /// a file by, under the ID of the reference, also finds one that has been moved or renamed.
+  /// Whether a record that the user does not see, be it his own, has read this very file. What lies inside an asset has
+  /// the number of that one's record under the ID of the master assets. What its disk knows a file by, under the ID of
+  /// the reference, also finds one that has been moved, renamed or changed. When a photo was taken, or how a document
+  /// was begun, under the ID of the creation date, finds one that was saved anew.
   virtual HRESULT hasHiddenRecord(IPack* asset, bool* hidden) = 0;
 };

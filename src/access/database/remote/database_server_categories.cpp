@@ -269,6 +269,24 @@ bool showsAsset(IEnterpriseTable* records, int32_t id, IPack* asset) {
          recorded.endsWith(folder);
 }
 
+/// For a file that may have changed since: whatever others have written into it, its disk still knows it by the same
+/// mark, or the photo was taken at the same moment, or the document begun so. Copies have that, too, but lie elsewhere.
+bool showedAsset(IEnterpriseTable* records, int32_t id, IPack* asset) {
+  using namespace record_field_id;
+  const ErrorSilencer oneThatHasGoneNeedsNothing;
+  CInterfacePtr<IRecord> record;
+  if (FAILED(records->getRecord(id, newIDList(std::array{kAssetID, kAssetRef}), record.out()))) return false;
+  const auto reference = record_values::bytes(record, kAssetRef).value_or(std::vector<uint8_t>());
+  const auto isNoted = [&](int32_t mark) {
+    const std::string text = packs::find<CXString>(asset, mark).value_or(CXString()).toUtf8();
+    return !text.empty() && !std::ranges::search(reference, text).empty();
+  };
+  int32_t number = 0;
+  const bool isInPlace =
+      SUCCEEDED(record->getLong(kAssetID, &number)) && packs::get<int32_t>(asset, kAssetID) == number;
+  return isNoted(kAssetRef) || (isInPlace && isNoted(kAssetCreated));
+}
+
 std::optional<int32_t> fieldIn(IUnknown* records, const GUID& uid) {
   const ErrorSilencer mayHaveNone;
   const auto fields = queryInterface<IFieldProperties>(records);
@@ -461,11 +479,15 @@ HRESULT CDatabaseServer::hasHiddenRecord(const Request& request) {
   CInterfacePtr<IQuery> filter;
   if (FAILED(getUserFilter(request.user, table_name::kAssetRecords, filter.out()))) return E_FAIL;
   std::optional<bool> isHidden = false;
-  // Other computers have other files at the same path, so only the file's state tells.
+  // Other computers have other files at the same path, so the path alone doesn't tell.
   if (filter && packs::has(request.pack, record_field_id::kAssetModificationID)) {
     const auto copies = mayShowCopyOf(request.object, request.pack);
     isHidden =
         isShownByHidden(request.object, filter, nullptr, request.pack, mayShowAsset(request.pack, true), showsAsset);
+    if (isHidden == false && packs::has(request.pack, record_field_id::kAssetID)) {
+      isHidden =
+          isShownByHidden(request.object, filter, nullptr, request.pack, mayShowAsset(request.pack), showedAsset);
+    }
     if (isHidden == false && copies) {
       isHidden = isShownByHidden(request.object, filter, nullptr, request.pack, copies, showsCopyOf);
     }

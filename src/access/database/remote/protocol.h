@@ -60,7 +60,7 @@ inline constexpr int32_t kDeleteTable = "DLTB"_fcc;
 inline constexpr int32_t kNewRecordBrowser = "NRBW"_fcc;
 inline constexpr int32_t kNewCollection = "NCOL"_fcc;
 inline constexpr int32_t kFindHiddenAssets = "FHAs"_fcc;  ///< Which of these files hidden records show.
-inline constexpr int32_t kHasHiddenRecord = "HHRc"_fcc;   ///< Whether one shows this very file, unchanged.
+inline constexpr int32_t kHasHiddenRecord = "HHRc"_fcc;   ///< Whether one shows this very file.
 inline constexpr int32_t kHasDialog = "GhPD"_fcc;
 inline constexpr int32_t kOpenDialog = "PDCC"_fcc;
 
