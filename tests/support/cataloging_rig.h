@@ -4,12 +4,16 @@
 #include <gtest/gtest.h>
 
 #include "base/error/error_state.h"
+#include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/references/xml_asset_ref.h"
+#include "services/sets/asset_handling_sets.h"
+#include "services/sets/metadata_templates.h"
 #include "tests/support/started_model.h"
 
 class CatalogingTest : public testing::Test {
@@ -57,6 +61,23 @@ class CatalogingTest : public testing::Test {
 
   static CXString text(IAssetTag* tag, const GUID& field) {
     return cataloging::textOf(queryInterface<IAssetInformation>(tag), field).value_or(u"(none)");
+  }
+
+  /// Until another handling set is chosen, new records get the caption from a metadata template.
+  void fillCaptions(const CXString& caption) {
+    const CXString name = u"Scans";
+    const auto entries = newListPack();
+    entries->listAppendPack(packs::record("GUID"_fcc, CXString(record_field_uid::kCaption.toString()), "FTyp"_fcc,
+                                          int32_t{0}, "Valu"_fcc, caption, "Fill"_fcc, int32_t{1}));
+    CRefPtr<CMetadataTemplates> templates;
+    CRefPtr<CAssetHandlingSets> sets;
+    ASSERT_TRUE(CMetadataTemplates::createMetadataTemplates(model_.session, false, templates.out()) &&
+                templates->createSet(name, false, packs::record("Enty"_fcc, entries.get())) &&
+                CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+                sets->createSet(name, false,
+                                packs::record(handling_key::kUseMetadataTemplate, int32_t{1},
+                                              handling_key::kMetadataTemplateName, name)) &&
+                model_.session->getAppEnv(name, &env_));
   }
 
   /// As somebody does who takes the record out of it.

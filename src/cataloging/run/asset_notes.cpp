@@ -96,6 +96,13 @@ int64_t inheritedNote() { return sourceNote(keyOf(kCategories, u"\r"), kNoFilter
 /// Under which the notes keep two dates in place of filters: when people, and when a run has last changed the record.
 uint32_t keyOfChanges() { return keyOf(kRecordModified, u"\r"); }
 
+/// Under which the notes keep the values from a metadata template, by a part of their digests.
+uint32_t keyOfTemplate() { return keyOf(kRecordCreated, u"\r"); }
+
+int64_t templateNote(int64_t digest) {
+  return static_cast<int64_t>(uint64_t{keyOfTemplate()} << 32 | static_cast<uint32_t>(digest));
+}
+
 uint32_t lastChangeOf(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
   uint32_t changed = 0;
@@ -233,6 +240,10 @@ AssetNotes::Digest AssetNotes::digestOf(const Field& field, const FieldValue& va
   return loadValue<Digest>(full.data());
 }
 
+AssetNotes::Digest AssetNotes::digestOf(const Entry& entry) {
+  return digestOf(*std::ranges::find(fields(), entry.field, &Field::uid), entry.value);
+}
+
 std::optional<std::vector<AssetNotes::Digest>> AssetNotes::read(IAssetTag* record) {
   const auto presence = queryInterface<IAssetInformation3>(record);
   const auto numbers = queryInterface<IAssetInformation5>(record);
@@ -252,7 +263,8 @@ std::optional<std::vector<AssetNotes::Digest>> AssetNotes::read(IAssetTag* recor
 bool AssetNotes::write(IAssetTag* record, std::vector<Digest> notes) {
   if (hasChosenThumbnail(record)) notes.push_back(chosenThumbnailNote());
   if (hasInherited(record)) notes.push_back(inheritedNote());
-  append(notes, sourceNotesIn(read(record).value_or(std::vector<Digest>()), keyOfChanges()));
+  const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
+  for (const uint32_t key : {keyOfChanges(), keyOfTemplate()}) append(notes, sourceNotesIn(former, key));
   return replace(record, std::move(notes));
 }
 
@@ -372,6 +384,17 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
     entries.push_back({field.uid, std::move(*value)});
   }
   return entries;
+}
+
+bool AssetNotes::noteTemplate(IAssetTag* record) {
+  const Entries given = entriesOf(record);
+  auto notes = read(record).value_or(std::vector<Digest>());
+  for (const Entry& entry : given) notes.push_back(templateNote(digestOf(entry)));
+  return given.empty() || replace(record, std::move(notes));
+}
+
+bool AssetNotes::isOfTemplate(IAssetTag* record, const Entry& entry) {
+  return std::ranges::count(read(record).value_or(std::vector<Digest>()), templateNote(digestOf(entry))) > 0;
 }
 
 AssetNotes::Entries AssetNotes::entriesFor(IAssetTag* record, IAssetTag* other) {

@@ -64,6 +64,11 @@ class AssetNotes {
   static bool noteChangeByRun(IAssetTag* record, uint32_t changedByPeople);
   /// 0 if it isn't known.
   static uint32_t lastChangeByPeople(IAssetTag* record);
+  /// For a new record that has its notes, and then was filled from a metadata template: nobody has entered what that
+  /// has changed. Updates leave it alone all the same.
+  bool noteTemplate(IAssetTag* record);
+  /// Whether that entry of the record is still as the template has given it. Former versions have not noted that.
+  bool isOfTemplate(IAssetTag* record, const Entry& entry);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
   /// What people have entered in the other record, beside the keywords that this one has from its own asset.
@@ -112,6 +117,7 @@ class AssetNotes {
 
   Reading readAsset(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) const;
   static Digest digestOf(const Field& field, const FieldValue& value);
+  Digest digestOf(const Entry& entry);
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::vector<Digest> notes);
   static bool replace(IAssetTag* record, std::vector<Digest> notes);

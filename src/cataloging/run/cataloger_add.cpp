@@ -128,7 +128,8 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
                         presets_->presetFields(values) && assignCategory(record, place.categoryID) &&
                         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
                         postProcessAssetInformation(tag, values) && notes_->take(record, *tag) &&
-                        templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
+                        templates_->applyMetadataFieldList(values) && notes_->noteTemplate(record) &&
+                        templates_->applyPermissionTemplate(values);
   if (isFilled && !*original && !place.parentAsset && isPlainFile(source)) *original = matching_->describedAs(record);
   if (isFilled && !copy && !*original) *original = matching_->describedBeforePacking(record, source);
   if (*original) describeLike(record, *original);

@@ -103,10 +103,10 @@ bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAn
   if (!mayBeJoined(other) || !grants || grants != grantsOf(other)) return false;
   AssetNotes::Entries entries = notes_->entriesOf(other);
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
-  const auto isOfTemplate = [&](const AssetNotes::Entry& entry) {
-    return std::ranges::any_of(
-        given, [&](const auto& each) { return each.field == entry.field && each.value == entry.value; });
+  const auto isGiven = [&](IAssetTag* holder, const AssetNotes::Entry& entry) {
+    return notes_->isOfTemplate(holder, entry) || std::ranges::count(given, entry) > 0;
   };
+  const auto isOfTemplate = [&](const AssetNotes::Entry& entry) { return isGiven(other, entry); };
   if (maybeAnother && !(std::ranges::all_of(entries, isOfTemplate) && chosenCategoriesOf(other).empty())) return false;
   for (const AssetNotes::Entry& own : notes_->entriesOf(record)) {
     const auto entry = std::ranges::find(entries, own.field, &AssetNotes::Entry::field);
@@ -117,7 +117,7 @@ bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAn
       entry->value = more.isEmpty() ? keywords : keywords + u'\r' + more;
     } else if (isOfTemplate(*entry)) {
       entries.erase(entry);
-    } else if (!isOfTemplate(own)) {
+    } else if (!isGiven(record, own)) {
       return false;
     }
   }
@@ -234,7 +234,9 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
   for (auto& inner : links.fetchBelow(document)) {
     if (AssetNotes::hasInherited(inner)) return;  // People may have deleted it since.
     const AssetNotes::Entries entries = notes_->entriesOf(inner);
-    const auto isGiven = [&](const auto& entry) { return std::ranges::count(given, entry) > 0; };
+    const auto isGiven = [&](const auto& entry) {
+      return notes_->isOfTemplate(inner, entry) || std::ranges::count(given, entry) > 0;
+    };
     const bool isUntouched = std::ranges::all_of(entries, isGiven) && notes_->emptiedFields(inner).empty();
     if (isUntouched) present.emplace_back(inner, accessOf(env_, inner));
   }
@@ -270,13 +272,19 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
   const std::map<int32_t, int32_t>& made = matching_->madeOfGone();
   if ((met.empty() && made.empty() && ofDeleted.empty()) || hasEnded()) return;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
-  const auto enteredIn = [&](IAssetTag* record) {
+  const auto entriesIn = [&](IAssetTag* record) {
     AssetNotes::Entries entries = notes_->entriesOf(record);
     std::erase_if(entries, [&](const auto& entry) { return std::ranges::count(given, entry) > 0; });
     return entries;
   };
   const auto descriptionOf = [&](IAssetTag* record) {
-    return AssetNotes::descriptionIn(enteredIn(record), !chosenCategoriesOf(record).empty());
+    return AssetNotes::descriptionIn(entriesIn(record), !chosenCategoriesOf(record).empty());
+  };
+  // What a template has given the original comes along, but nobody has described the copy by its own one.
+  const auto enteredIn = [&](IAssetTag* copy) {
+    AssetNotes::Entries entries = entriesIn(copy);
+    std::erase_if(entries, [&](const auto& entry) { return notes_->isOfTemplate(copy, entry); });
+    return entries;
   };
   const auto isDescribed = [&](IAssetTag* record) { return descriptionOf(record) != Description::kNone; };
   // Somebody may have described only the slides of a presentation.
@@ -294,7 +302,8 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
   const auto isUntouched = [&](IAssetTag* record) {
     const bool isDated = !momentOf(env_, record).empty();
     return !AssetNotes::hasInherited(record) && !AssetNotes::hasChosenThumbnail(record) &&
-           descriptionOf(record) <= (isDated ? Description::kKeywords : Description::kMarks) &&
+           AssetNotes::descriptionIn(enteredIn(record), false) <=
+               (isDated ? Description::kKeywords : Description::kMarks) &&
            (isDated || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
   };
   std::vector<int32_t> copies = matching_->besideGone(std::move(met), isDescribedInside);

@@ -2,11 +2,7 @@
 #include <chrono>
 #include <filesystem>
 
-#include "base/values/pack_access.h"
-#include "base/values/value_objects.h"
 #include "operations/selection/relocated_files.h"
-#include "services/sets/asset_handling_sets.h"
-#include "services/sets/metadata_templates.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
 #include "tests/support/test_pictures.h"
@@ -354,19 +350,7 @@ TEST_F(LocatedFiles, HaveTheKeywordsOfBothRecordsOnce) {
 }
 
 TEST_F(LocatedFiles, HaveOneRecordAlsoWhereNewOnesAreFilledFromATemplate) {
-  const CXString name = u"Scans";
-  const auto entries = newListPack();
-  entries->listAppendPack(packs::record("GUID"_fcc, CXString(kCaption.toString()), "FTyp"_fcc, int32_t{0}, "Valu"_fcc,
-                                        CXString("to do"), "Fill"_fcc, int32_t{1}));
-  CRefPtr<CMetadataTemplates> templates;
-  CRefPtr<CAssetHandlingSets> sets;
-  ASSERT_TRUE(CMetadataTemplates::createMetadataTemplates(model_.session, false, templates.out()) &&
-              templates->createSet(name, false, packs::record("Enty"_fcc, entries.get())) &&
-              CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
-              sets->createSet(name, false,
-                              packs::record(handling_key::kUseMetadataTemplate, int32_t{1},
-                                            handling_key::kMetadataTemplateName, name)) &&
-              model_.session->getAppEnv(name, &env_));
+  fillCaptions("to do");
   photograph("Rome/1.jpg", "11");
   photograph("Rome/2.jpg", "12");
   const int32_t described = enter("Rome/1.jpg", kCaption, "Forum");
@@ -376,6 +360,7 @@ TEST_F(LocatedFiles, HaveOneRecordAlsoWhereNewOnesAreFilledFromATemplate) {
   for (const char* photo : {"Italy/1.jpg", "Italy/2.jpg"}) runTool({"mogrify", "-modulate", "110", files_ / photo});
   run("Italy/1.jpg");
   enter("Italy/2.jpg", kCaption, "Tiber");
+  ASSERT_TRUE(model_.session->getDefaultAppEnvByICatalog(catalog(), &env_));
   EXPECT_TRUE(locate(described, "Italy/1.jpg"));
   EXPECT_TRUE(locate(untouched, "Italy/2.jpg"));
   EXPECT_EQ(valuesOf("Italy/1.jpg", kCaption), "Forum;");

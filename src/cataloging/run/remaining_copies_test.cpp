@@ -105,6 +105,20 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
   EXPECT_EQ(captionOf("disk/4.txt"), "Ann");
 }
 
+TEST_F(RemainingCopies, GetThemInPlaceOfWhatATemplateHasGivenThem) {
+  for (const char* name : {"May/1.txt", "May/2.txt"}) files_.write(name, name);
+  run("");
+  enter(recordOf("May/1.txt"), "Ann");
+  for (const std::string name : {"1.txt", "2.txt"}) copy("May/" + name, "copies/" + name);
+  fillCaptions("to do");
+  run("copies");
+  fs::remove_all(files_ / "May");
+  ASSERT_TRUE(model_.session->getDefaultAppEnvByICatalog(catalog(), &env_));
+  run("copies");
+  EXPECT_EQ(captionOf("copies/1.txt"), "Ann");
+  EXPECT_EQ(captionOf("copies/2.txt"), "to do");
+}
+
 /// It only says who had cataloged the copy.
 TEST_F(RemainingCopies, GetThemWhereTheirRecordHasComeFromAnotherCatalog) {
   files_.write("May/1.txt", "letter");
