@@ -523,6 +523,13 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
   std::vector<Digest> notes = keywordNotes(record, tag, former);
   // Nothing else tells what the asset had given for the empty fields.
   if (!tag.hasCalledFilters()) notes = former;
+  // What a template has given gives way to what somebody has written into the asset since. Keywords join.
+  std::erase_if(entries, [&](const Entry& entry) {
+    const auto field = std::ranges::find(fields(), entry.field, &Field::uid);
+    const auto given = tag.isWritten(entry.field) ? valueOf(*field) : std::nullopt;
+    return given && entry.field != kKeywords && std::ranges::count(former, digestOf(*field, *given)) == 0 &&
+           std::ranges::count(former, templateNote(digestOf(entry))) > 0;
+  });
   for (const Field& field : fields()) {
     const auto entry = std::ranges::find(entries, field.uid, &Entry::field);
     const bool isEntered = entry != entries.end();

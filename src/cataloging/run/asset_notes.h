@@ -65,7 +65,7 @@ class AssetNotes {
   /// 0 if it isn't known.
   static uint32_t lastChangeByPeople(IAssetTag* record);
   /// For a new record that has its notes, and then was filled from a metadata template: nobody has entered what that
-  /// has changed. Updates leave it alone all the same.
+  /// has changed. It stays until the asset gets another value.
   bool noteTemplate(IAssetTag* record);
   /// Whether that entry of the record is still as the template has given it. Former versions have not noted that.
   bool isOfTemplate(IAssetTag* record, const Entry& entry);

@@ -110,6 +110,19 @@ TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
 }
 
 /// Programs then remove the place of the texts, too, as one does that makes files smaller.
+TEST_F(AssetNotes, WhatATemplateHasGivenStaysUntilTheFileHasAnotherText) {
+  write("red");
+  describe({"-XMP-dc:Description=DIGITAL CAMERA"});
+  fillCaptions("Trip");
+  const int32_t id = run("a.jpg").at(0).recordID;
+  describe({"-XMP:Label=Red"});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"Trip");
+  describe({"-XMP-dc:Description=Boats"});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"Boats");
+}
+
 TEST_F(AssetNotes, AllTextsGoThatSomebodyHasDeletedInAScan) {
   write("red");
   describe({"-Software=Scanner", "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
