@@ -47,6 +47,8 @@ std::string inOne(const CXString& state, int32_t size) { return state.toUtf8() +
 /// Of a file, on its disk.
 std::string_view numberIn(std::string_view identity) { return identity.substr(0, identity.find(' ')); }
 
+uint64_t numberOnDisk(const std::string& identity) { return std::strtoull(identity.c_str(), nullptr, 10); }
+
 /// There may be several in a folder, as with smaller copies of each photo.
 std::string seriesOf(const std::string& path) {
   std::string name(platform::fileName(path));
@@ -995,8 +997,8 @@ std::string FileMatching::findFiled(const Known& known) const {
   constexpr int32_t kMostRead = 100;
   if (known.identity.empty()) return {};
   int32_t further = kMostRead;
-  return FilesAround(platform::parentPath(known.path), /*byName=*/false, kMostRead)
-      .find(known.identity.substr(0, known.identity.find(' ')), &further, [&](const std::string& path) {
+  return FilesAround(platform::parentPath(known.path), kMostRead)
+      .findNumber(numberOnDisk(known.identity), &further, [&](const std::string& path) {
         return endingOf(path) == endingOf(known.path) && isOwnFile(known, path) && !isThrownAway(known, path);
       });
 }
@@ -1019,8 +1021,7 @@ bool FileMatching::followCopy(int32_t recordID) {
   const auto record = cataloger_.fetchRecord(nullptr, recordID);
   const auto known = record ? marksOf(record) : std::nullopt;
   if (!known || known->identity.empty() || !mayChange({recordID})) return false;
-  const uint64_t number = std::strtoull(known->identity.c_str(), nullptr, 10);
-  for (const std::string& path : cataloger_.centralFolder_->filesWithNumber(number)) {
+  for (const std::string& path : cataloger_.centralFolder_->filesWithNumber(numberOnDisk(known->identity))) {
     if (!isOwnFile(*known, path) || recordsAt(path) != std::vector<int32_t>()) continue;
     leadTo(recordID, known->path, path);
     return true;
@@ -1028,13 +1029,12 @@ bool FileMatching::followCopy(int32_t recordID) {
   return false;
 }
 
-FilesAround& FileMatching::filesAround(const std::string& folder, bool byName) {
+FilesAround& FileMatching::filesAround(const std::string& folder) {
   constexpr size_t kMostKept = 8;  // Each may hold the names of a hundred thousand files.
-  const auto known =
-      std::ranges::find_if(filesAround_, [&](const FilesAround& files) { return files.isOf(folder, byName); });
+  const auto known = std::ranges::find_if(filesAround_, [&](const FilesAround& files) { return files.isOf(folder); });
   if (known != filesAround_.end()) return *known;
   if (filesAround_.size() == kMostKept) filesAround_.pop_back();
-  return filesAround_.emplace_front(folder, byName);
+  return filesAround_.emplace_front(folder);
 }
 
 /// Whether the record's file was thrown away to make room for a new version. Devices give the names of deleted files to
@@ -1050,12 +1050,12 @@ bool FileMatching::isThrownAway(const Known& known, const std::string& path) con
 std::string FileMatching::findPutAside(const Known& known, bool orSynchronised) {
   const std::string folder = platform::parentPath(known.path);
   const auto find = [&](bool byName, const auto& isIt) {
-    const std::string mark =
-        byName ? std::string(platform::fileName(known.path)) : known.identity.substr(0, known.identity.find(' '));
-    return filesAround(folder, byName).find(mark, &furtherFolders_, [&](const std::string& path) {
+    const auto mayBeIt = [&](const std::string& path) {
       return endingOf(path) == endingOf(known.path) && isIt(path) &&
              (!byName || recordsAt(path) == std::vector<int32_t>());
-    });
+    };
+    return byName ? filesAround(folder).findName(platform::fileName(known.path), &furtherFolders_, mayBeIt)
+                  : filesAround(folder).findNumber(numberOnDisk(known.identity), &furtherFolders_, mayBeIt);
   };
   const bool hasNumber = !known.identity.empty();
   std::string own =

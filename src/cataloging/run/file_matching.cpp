@@ -594,7 +594,7 @@ class FileMatching::Pairs {
     const auto file = byPath_.find(known.path);
     const bool isOwnFile = file != byPath_.end() && areOneFile(known, *file->second);
     std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, orSynchronised);
-    if (aside.empty() && !isOwnFile && file != byPath_.end()) aside = marks_.findFiledBeforeNext(known);
+    if (aside.empty() && !isOwnFile && file != byPath_.end()) aside = marks_.findFiledBeforeNext(known, *file->second);
     if (aside.empty()) return false;
     const auto records = marks_.recordsAt(aside);
     if (records && records->empty()) {

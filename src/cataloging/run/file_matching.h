@@ -296,7 +296,7 @@ class FileMatching {
   std::string renamedFolderOf(const Known& known);
   std::string findNear(const Known& known) const;
   std::string findFiled(const Known& known) const;
-  FilesAround& filesAround(const std::string& folder, bool byName);
+  FilesAround& filesAround(const std::string& folder);
   bool isThrownAway(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known, bool orSynchronised = true);
   bool liesElsewhere(const Known& known, const Present& file);
@@ -367,11 +367,12 @@ class FileMatching {
   std::vector<Known> originalsSavedAs(Present& picture);
   void leaveDisksAway(std::vector<Known>& originals) const;
   bool isSavedOrFiledAs(Known& known, Present& picture) const;
+  bool showsImproved(const Known& known, const std::string& path) const;
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
   std::vector<Known> editedDocumentsOf(IAssetTag* record, const Present& file);
   std::string originIn(const std::string& path) const;
-  std::string findFiledBeforeNext(Known& known);
+  std::string findFiledBeforeNext(Known& known, Present& there);
   std::string diskOf(const Known& known) const;
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);

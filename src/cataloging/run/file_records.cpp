@@ -373,9 +373,9 @@ std::string FileMatching::filedPlaceOf(const std::string& folder, const std::vec
   const auto isInIt = [&](const std::string& path) {
     return platform::lastingIdentityOnDisk(platform::parentPath(path)) == identity;
   };
-  FilesAround& files = filesAround(folder, /*byName=*/true);
+  FilesAround& files = filesAround(folder);
   for (const Known& known : records | std::views::take(kEnough)) {
-    const std::string path = files.find(std::string(platform::fileName(known.path)), &furtherFolders_, isInIt);
+    const std::string path = files.findName(platform::fileName(known.path), &furtherFolders_, isInIt);
     if (!path.empty()) return platform::parentPath(path);
   }
   return {};
@@ -910,9 +910,14 @@ bool FileMatching::isSavedOrFiledAs(Known& known, Present& picture) const {
   if (isSavedIn(known, picture)) return true;
   const bool mayBeFiled = hasSameEnding(known.path, picture.path) && hasMoved(platform::fileStatus(picture.path)) &&
                           looksAlike(known, picture).has_value() && fillsPaper((*picture.picture)->front());
-  const auto record = mayBeFiled ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
+  return mayBeFiled && showsImproved(known, picture.path);
+}
+
+/// Whether that is certainly the picture which the record has read, maybe in another light.
+bool FileMatching::showsImproved(const Known& known, const std::string& path) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto thumbnail = record ? thumbnailIn(record) : nullptr;
-  const auto present = thumbnail ? pictureOf(picture.path) : nullptr;
+  const auto present = thumbnail ? pictureOf(path) : nullptr;
   return present && isImproved(thumbnail, present);
 }
 
@@ -1008,23 +1013,26 @@ std::string FileMatching::originIn(const std::string& path) const {
 
 /// Where the record's file lies now that somebody has edited and filed, if he has begun another document at its place,
 /// or a device has given its name to the next picture.
-std::string FileMatching::findFiledBeforeNext(Known& known) {
+std::string FileMatching::findFiledBeforeNext(Known& known, Present& there) {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const std::string origin = record ? originOf(cataloger_.env_, record) : std::string();
   const bool isUndatedPicture = origin.empty() && known.moment.empty() && isPicture(known.path);
-  auto there = isUndatedPicture ? marksOf(known.path) : std::nullopt;
   const std::string present = origin.empty() ? origin : originIn(known.path);
-  const bool isNext = there ? looksAlike(known, *there) == false : !present.empty() && present != origin;
-  if (!isNext) return {};
+  const bool isChanged = isUndatedPicture ? looksAlike(known, there) == false : !present.empty() && present != origin;
+  if (!isChanged) return {};
   const auto isIt = [&](const std::string& path) {
     if (!origin.empty()) return originIn(path) == origin;
     auto file = marksOf(path);
-    return file && (hasSamePicture(known.records.front(), path) || isSavedOrFiledAs(known, *file));
+    return file && holdsSame(known, *file) != true &&
+           (hasSamePicture(known.records.front(), path) || isSavedOrFiledAs(known, *file));
   };
-  return filesAround(platform::parentPath(known.path), /*byName=*/true)
-      .find(std::string(platform::fileName(known.path)), &furtherFolders_, [&](const std::string& path) {
-        return hasMoved(platform::fileStatus(path)) && recordsAt(path) == std::vector<int32_t>() && isIt(path);
-      });
+  const std::string filed =
+      filesAround(platform::parentPath(known.path))
+          .findName(platform::fileName(known.path), &furtherFolders_, [&](const std::string& path) {
+            return hasMoved(platform::fileStatus(path)) && recordsAt(path) == std::vector<int32_t>() && isIt(path);
+          });
+  // Who puts a copy aside goes on with the picture in its place.
+  return !filed.empty() && isUndatedPicture && showsImproved(known, known.path) ? std::string() : filed;
 }
 
 std::string FileMatching::diskOf(const Known& known) const {

@@ -16,9 +16,8 @@ std::optional<uint64_t> diskOf(std::string folder) {
 
 }  // namespace
 
-FilesAround::FilesAround(const std::string& folder, bool byName, size_t mostFolders)
+FilesAround::FilesAround(const std::string& folder, size_t mostFolders)
     : folder_(folder),
-      byName_(byName),
       mostFolders_(mostFolders),
       disk_(diskOf(folder)),
       inner_(folder),
@@ -26,45 +25,55 @@ FilesAround::FilesAround(const std::string& folder, bool byName, size_t mostFold
       folders_{inner_, outer_},
       near_(kMostFolders) {}
 
-std::string FilesAround::find(const std::string& mark, int32_t* further,
-                              const std::function<bool(const std::string&)>& isIt) {
-  std::optional<std::vector<std::string>> paths(std::in_place);
-  const auto [first, last] = files_.equal_range(mark);
-  for (auto each = first; each != last; ++each) paths->push_back(pathOf(each->second));
-  for (; paths; paths = readNext(mark, further)) {
-    const auto found = std::ranges::find_if(*paths, isIt);
-    if (found != paths->end()) return *found;
-  }
-  return {};
+std::string FilesAround::findName(std::string_view name, int32_t* further, const IsIt& isIt) {
+  return find(name, &File::name, &byName_, further, isIt);
 }
 
-std::string FilesAround::pathOf(const File& file) const { return platform::joinPath(folders_[file.folder], file.name); }
+std::string FilesAround::findNumber(uint64_t number, int32_t* further, const IsIt& isIt) {
+  return find(number, &File::number, &byNumber_, further, isIt);
+}
 
-/// Answers the files with the mark in the next folder, or nothing once all have been read.
-std::optional<std::vector<std::string>> FilesAround::readNext(const std::string& mark, int32_t* further) {
+template <typename Mark, typename Field>
+std::string FilesAround::find(Mark sought, Field File::*mark, Index<Mark>* index, int32_t* further, const IsIt& isIt) {
+  for (; index->count < files_.size(); ++index->count) index->files.emplace(files_[index->count].*mark, index->count);
+  std::vector<std::string> paths;
+  const auto add = [&](const File& file) { paths.push_back(platform::joinPath(folders_[file.folder], file.name)); };
+  const auto [first, last] = index->files.equal_range(sought);
+  for (auto each = first; each != last; ++each) add(files_[each->second]);
+  size_t count = files_.size();
+  while (true) {
+    const auto found = std::ranges::find_if(paths, isIt);
+    if (found != paths.end()) return *found;
+    if (!readNext(further)) return {};
+    paths.clear();
+    for (; count < files_.size(); ++count) {
+      if (files_[count].*mark == sought) add(files_[count]);
+    }
+  }
+}
+
+/// Answers false once all folders have been read.
+bool FilesAround::readNext(int32_t* further) {
   if (next_ == 2) near_ = folders_.size();
   if (next_ == folders_.size() && outer_ != "/") {
     inner_ = std::exchange(outer_, platform::parentPath(outer_));
     if (outer_ != "/") folders_.push_back(outer_);
   }
-  if (next_ >= std::min(folders_.size(), mostFolders_) || (next_ >= near_ && --*further < 0)) return std::nullopt;
+  if (next_ >= std::min(folders_.size(), mostFolders_) || (next_ >= near_ && --*further < 0)) return false;
   const size_t index = next_++;
-  std::vector<std::string> found;
   const auto status = platform::fileStatus(folders_[index]);
-  if (!disk_ || !status || status->device != *disk_) return found;
+  if (!disk_ || !status || status->device != *disk_) return true;
   const std::string folder = folders_[index];
   for (platform::FolderEntry& entry : platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>())) {
-    std::string path = platform::joinPath(folder, entry.name);
     if (entry.isFolder) {
       // What programs keep for themselves, and the waste basket, are hidden.
+      std::string path = platform::joinPath(folder, entry.name);
       if (path != inner_ && !entry.name.starts_with('.')) folders_.push_back(std::move(path));
     } else if (index > 0) {
-      std::string own = byName_ ? entry.name : std::to_string(entry.inode);
-      if (own == mark) found.push_back(std::move(path));
-      files_.emplace(std::move(own), File{index, std::move(entry.name)});
+      files_.push_back({index, entry.inode, std::move(entry.name)});
     }
   }
-  return found;
+  return true;
 }
 
 }  // namespace cataloging

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -13,27 +15,37 @@ namespace cataloging {
 class FilesAround {
  public:
   static constexpr size_t kMostFolders = 1000;
+  using IsIt = std::function<bool(const std::string& path)>;
 
-  /// The folder may have gone, or got another name. Files are known by their numbers on the disk, or `byName`.
-  FilesAround(const std::string& folder, bool byName, size_t mostFolders = kMostFolders);
+  /// The folder may have gone, or got another name.
+  explicit FilesAround(const std::string& folder, size_t mostFolders = kMostFolders);
 
-  bool isOf(const std::string& folder, bool byName) const { return folder == folder_ && byName == byName_; }
-  /// The first file with the number or name for which `isIt` answers true, or an empty path. Searched are the folders
-  /// inside this one, then those beside it, then further ones down, as in "Archive/2026/March", and last those around
-  /// these, as in "Pictures/Slides" for "Scans/New", while `further` folders are left.
-  std::string find(const std::string& mark, int32_t* further, const std::function<bool(const std::string&)>& isIt);
+  bool isOf(const std::string& folder) const { return folder == folder_; }
+  /// The first file with the name for which `isIt` answers true, or an empty path. Searched are the folders inside this
+  /// one, then those beside it, then further ones down, as in "Archive/2026/March", and last those around these, as in
+  /// "Pictures/Slides" for "Scans/New", while `further` folders are left.
+  std::string findName(std::string_view name, int32_t* further, const IsIt& isIt);
+  /// The same for its number on the disk.
+  std::string findNumber(uint64_t number, int32_t* further, const IsIt& isIt);
 
  private:
   struct File {
     size_t folder;
+    uint64_t number;
     std::string name;
   };
+  /// Made when it is first asked, and then completed.
+  template <typename Mark>
+  struct Index {
+    std::unordered_multimap<Mark, size_t> files{};
+    size_t count = 0;
+  };
 
-  std::string pathOf(const File& file) const;
-  std::optional<std::vector<std::string>> readNext(const std::string& mark, int32_t* further);
+  template <typename Mark, typename Field>
+  std::string find(Mark sought, Field File::*mark, Index<Mark>* index, int32_t* further, const IsIt& isIt);
+  bool readNext(int32_t* further);
 
   std::string folder_;
-  bool byName_;
   size_t mostFolders_;
   std::optional<uint64_t> disk_;
   std::string inner_;
@@ -41,7 +53,9 @@ class FilesAround {
   std::vector<std::string> folders_;
   size_t next_ = 0;
   size_t near_;
-  std::unordered_multimap<std::string, File> files_;
+  std::deque<File> files_;
+  Index<std::string_view> byName_;
+  Index<uint64_t> byNumber_;
 };
 
 }  // namespace cataloging

@@ -718,12 +718,19 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) 
     runTool({"convert", files_ / ("in/" + name), "-modulate", "110", files_ / "new.jpg"});
     fs::rename(files_ / "new.jpg", files_ / ("in/" + name));
   }
+  draw("in/5.jpg", "5");
+  describe("in/5.jpg", "5.jpg");
+  fs::copy_file(files_ / "in/5.jpg", files_ / "copy.jpg");
+  runTool({"convert", files_ / "copy.jpg", "-modulate", "130", files_ / "new.jpg"});
+  fs::rename(files_ / "new.jpg", files_ / "in/5.jpg");
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
   for (const std::string& name : names) fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
   draw("in/2.jpg", "4");  // The next one gets the name.
+  fs::rename(files_ / "copy.jpg", files_ / "out/5.jpg");
   run("");
   for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
   EXPECT_EQ(captionOf("in/2.jpg"), "(none);");
+  EXPECT_EQ(captionOf("in/5.jpg"), "5.jpg;") << "where only a copy was put aside";
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
