@@ -76,12 +76,11 @@ void forEachShare(uint64_t pixel, uint64_t count, Add add) {
 
 /// The exact mean of each part. Parts of whole pixels lie elsewhere in a thumbnail of another size, such as the records
 /// of an older catalog have.
-bool reduce(IPixmap* picture, int32_t quarterTurns, Shades& shades) {
+bool reduce(IPixmap* picture, Shades& shades) {
   uint32_t depth = 8;
   uint32_t width = 0;
   uint32_t height = 0;
-  const CInterfacePtr<IPixmap> upright = quarterTurns == 0 ? CInterfacePtr(picture) : turned(picture, quarterTurns);
-  const auto grey = upright ? copyOf(upright, depth) : nullptr;
+  const auto grey = picture ? copyOf(picture, depth) : nullptr;
   if (!grey || FAILED(grey->getDimensions(&depth, &width, &height))) return false;
   const size_t rowBytes = packedRowBytes(depth, width);
   std::vector<uint8_t> pixels(rowBytes * height);
@@ -339,7 +338,7 @@ bool isWritten(IPixmap* page, const FineShades& shades) {
     if (likenessOf(part, part) >= kTelling) ++telling;
   });
   Shades reduced;
-  return telling >= kEnough && reduce(page, 0, reduced) && !fillsPaper(reduced);
+  return telling >= kEnough && reduce(page, reduced) && !fillsPaper(reduced);
 }
 
 /// Cuts off what is evenly dark around both pictures, as the mounts of slides and the lid of the scanner are. These are
@@ -478,8 +477,13 @@ CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record) {
 
 std::optional<TurnedShades> turnedShadesOf(IPixmap* picture) {
   TurnedShades turned;
-  for (int32_t quarterTurns = 0; quarterTurns < 4; ++quarterTurns) {
-    if (!reduce(picture, quarterTurns, turned[quarterTurns])) return std::nullopt;
+  if (!reduce(picture, turned.front())) return std::nullopt;
+  for (size_t turns = 1; turns < turned.size(); ++turns) {
+    for (int row = 0; row < kSide; ++row) {
+      for (int column = 0; column < kSide; ++column) {
+        turned[turns][row * kSide + column] = turned[turns - 1][(kSide - 1 - column) * kSide + row];
+      }
+    }
   }
   return turned;
 }
