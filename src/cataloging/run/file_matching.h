@@ -373,6 +373,7 @@ class FileMatching {
   std::vector<Known> editedDocumentsOf(IAssetTag* record, const Present& file);
   std::string originIn(const std::string& path) const;
   std::string findFiledBeforeNext(Known& known, Present& there);
+  bool mayBeFiledBeforeNext(const Present& file) const;
   std::string diskOf(const Known& known) const;
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);

@@ -1035,6 +1035,17 @@ std::string FileMatching::findFiledBeforeNext(Known& known, Present& there) {
   return !filed.empty() && isUndatedPicture && showsImproved(known, known.path) ? std::string() : filed;
 }
 
+/// Whether another file may have got the name of this one at its former place, so that a record has yet to come here.
+bool FileMatching::mayBeFiledBeforeNext(const Present& file) const {
+  if (!hasMoved(platform::fileStatus(file.path))) return false;
+  const std::string name(platform::fileName(file.path));
+  const auto isReplaced = [&](const Known& known) {
+    const std::string present = known.identity.empty() ? std::string() : platform::lastingIdentityOnDisk(known.path);
+    return known.path != file.path && !present.empty() && present != known.identity;
+  };
+  return std::ranges::any_of(recordsUnlessCommon(name, {{kAssetName, nameOf(name)}}), isReplaced);
+}
+
 std::string FileMatching::diskOf(const Known& known) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto place = record ? referencedFile(cataloger_.env_, record) : std::nullopt;
@@ -1756,6 +1767,7 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
     mayBeEdited_.emplace(path, false);
     return Turn::kLast;
   }
+  if (readers.empty() && mayBeFiledBeforeNext(file)) return Turn::kLast;
   next_ = std::make_unique<Next>(Next{std::move(file), std::move(readers)});
   return Turn::kAtOnce;
 }

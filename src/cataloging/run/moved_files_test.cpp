@@ -1372,7 +1372,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
     fs::remove(files_ / (each.folder + each.saved));
     save(each.folder + each.saved, "Dear Ann and Bob, " + each.folder, each.folder + each.origin);
   }
-  for (const std::string name : {"gone/Bill.pdf", "in/Order.pdf"}) {
+  for (const std::string name : {"gone/Bill.pdf", "in/Order.pdf", "in/Note.pdf"}) {
     save(name, "Dear Eve", "4D");
     describe(name, "Eve");
     fs::remove(files_ / name);
@@ -1388,12 +1388,17 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
   fs::rename(files_ / "gone/Bill.pdf", files_ / "Bill.pdf");
   fs::remove(files_ / "gone");
   fs::create_directory(files_ / "out");
+  // The run meets one before the folder from which it has come, and one after that.
+  fs::create_directory(files_ / "archive");
+  fs::rename(files_ / "in/Note.pdf", files_ / "archive/Note.pdf");
   fs::rename(files_ / "in/Order.pdf", files_ / "out/Order.pdf");
-  save("in/Order.pdf", "Dear Fay", "5E");
+  for (const char* name : {"in/Note.pdf", "in/Order.pdf"}) save(name, "Dear Fay", "5E");
   run("");
   EXPECT_EQ(captionOf("Bill.pdf"), "Eve;") << "where its former folder was deleted, too";
-  EXPECT_EQ(captionOf("out/Order.pdf"), "Eve;") << "where the next one has got its name";
-  EXPECT_EQ(captionOf("in/Order.pdf"), "(none);");
+  for (const char* name : {"archive/Note.pdf", "out/Order.pdf"}) {
+    EXPECT_EQ(captionOf(name), "Eve;") << "where the next one has got its name";
+  }
+  for (const char* name : {"in/Note.pdf", "in/Order.pdf"}) EXPECT_EQ(captionOf(name), "(none);");
 }
 
 /// Viewers save improved pictures as new files, too, and not all of these tell when they were taken.
