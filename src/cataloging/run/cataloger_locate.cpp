@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "base/error/error.h"
+#include "base/file/path.h"
 #include "base/values/pack_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
@@ -25,6 +26,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/asset_files.h"
 #include "services/permissions/permission_helper.h"
 #include "services/permissions/permissions.h"
 
@@ -204,13 +206,17 @@ void CCataloger::bringRecordsToFileOf(IAssetTag* record) {
 
 void CCataloger::leadToMovedFile(IAssetTag* record) {
   const ErrorSilencer mayBeElsewhere;
-  const std::string identity = accessOf(env_, record) ? std::string() : identityOf(env_, record);
+  const auto there = accessOf(env_, record);
+  const auto path = there ? localFilePath(there) : std::nullopt;
+  const bool mayHaveMoved = !there || (path && hasOtherNumber(env_, record, nativePath(*path)));
+  const std::string identity = mayHaveMoved ? identityOf(env_, record) : std::string();
   if (identity.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
   for (const int32_t id : matching_->copiesOf(record)) {
     const auto other = fetchRecord(nullptr, id);
     const auto file = other && identityOf(env_, other) == identity ? accessOf(env_, other) : nullptr;
     if (!file) continue;
-    leadToFile(record, file);
+    // Cameras number their photos anew, and an edited one may have left its former version elsewhere.
+    if (!there || matching_->isOtherFile(record, there)) leadToFile(record, file);
     return;
   }
 }

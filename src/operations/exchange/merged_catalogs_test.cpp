@@ -36,6 +36,7 @@ TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesWhoseNewPlaceOnlyOneOfThemKnows
     describe("new/1.txt", u"Bob");
 
     std::filesystem::rename(files_ / "new", files_ / knowing);
+    files_.write("new/1.txt", "the next letter for " + knowing);
     useCatalog(knowing == "main" ? main : other);
     run(knowing);
     ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
