@@ -184,9 +184,16 @@ CXString sourceStateIn(IRecord* record, std::optional<int32_t> field) {
 bool hasComeFromSource(CAppEnv* env, std::span<const uint8_t> source, IAssetAccess* file, IAssetAccess* copy) {
   const auto path = localFilePath(file);
   const auto copyPath = copy ? localFilePath(copy) : std::nullopt;
-  return path && copyPath && !open(env, source) &&
-         (!showAnother(nativePath(*path), nativePath(*copyPath), /*isSameFile=*/false) ||
-          holdSamePicture(nativePath(*path), nativePath(*copyPath)));
+  if (!path || !copyPath || open(env, source)) return false;
+  const std::string present = nativePath(*path);
+  const std::string copied = nativePath(*copyPath);
+  const auto status = fileStatusOf(file);
+  const auto ofCopy = fileStatusOf(copy);
+  const bool isEdited =
+      !status || !ofCopy || status->size != ofCopy->size || status->modified.seconds != ofCopy->modified.seconds;
+  // Letters out of an archive may all have one time.
+  if (!isEdited && isWorkedOn(platform::fileName(present))) return holdSameBytes(present, copied);
+  return !showAnother(present, copied, /*isSameFile=*/false) || holdSamePicture(present, copied);
 }
 
 /// What may be copies of a file that somebody has renamed or moved since. People rename folders more than files, and
@@ -239,7 +246,7 @@ bool CCataloger::isSavedAnew(IAssetAccess* source, IRecord* record, std::span<co
   nameDiskIn(catalog_, document);
   const std::string origin = originOf(document);
   return (!origin.empty() && origin == originOf(copied)) || holdSamePicture(path, former) ||
-         matching_->holdsShownOf(idOf(record), path);
+         matching_->holdsShownOf(idOf(record), former, path);
 }
 
 bool CCataloger::hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState) {

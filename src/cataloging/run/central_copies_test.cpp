@@ -175,6 +175,10 @@ TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
   for (int32_t times = 2; times > 0; --times) {
     for (const Report& each : run("new disk")) EXPECT_EQ(each.method, kAssetIgnored);
   }
+  std::filesystem::remove_all(files_ / "new disk");
+  platform::setFileTimes(files_.write("archive/letter.txt", "next.txt"),
+                         platform::Timestamp{1'700'000'000, 123'456'789}, {});
+  EXPECT_EQ(run("archive").at(0).method, kAssetAdded);
 }
 
 /// Once an inbox was cleared, only the central folder has the photos with their keywords.
@@ -254,6 +258,27 @@ TEST_F(CentralCopies, StayWithTheirSourcesWhenProgramsSaveTheseAnew) {
   draw("3", "in/photo.jpg");
   runTool({"exiftool", "-q", "-XMP-dc:Title=London", files_ / "in/photo.xmp"});
   for (const Report& each : run("in")) EXPECT_EQ(each.method, kAssetAdded);
+}
+
+/// A program's window, a recorder that always runs as long, and scans with a cover: the next one gets the former's
+/// name.
+TEST_F(CentralCopies, AreNotTakenForTheirNextOnesWhichHaveMuchInCommon) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  const auto make = [this](const std::string& number) {
+    std::filesystem::remove_all(files_ / "in");
+    std::filesystem::create_directory(files_ / "in");
+    runTool({"convert", "-size", "120x160", "-seed", "9", "plasma:fractal", "-seed", number, "plasma:fractal",
+             "+append", files_ / "in/window.png"});
+    runTool({"convert", "-size", "60x80", "xc:white", "-seed", number, "plasma:fractal", files_ / "in/scan.tif"});
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "sine=duration=2:frequency=" + number + "00",
+             files_ / "in/news.wav"});
+  };
+  for (const char* number : {"1", "2"}) {
+    make(number);
+    const auto reports = run("in");
+    EXPECT_EQ(reports.size(), 3u);
+    for (const Report& each : reports) EXPECT_EQ(each.method, kAssetAdded);
+  }
 }
 
 TEST_F(CentralCopies, StayTheOnlyOnesWhenTheyAreEditedAndCopiedBackToTheirSources) {

@@ -486,12 +486,17 @@ bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
           (optimizeThumbnailIn(reading) && areIdentical(thumbnail, thumbnailIn(reading))));
 }
 
-bool FileMatching::holdsShownOf(int32_t id, const std::string& path) const {
+bool FileMatching::holdsShownOf(int32_t id, const std::string& copy, const std::string& path) const {
   const auto record = cataloger_.fetchRecord(nullptr, id);
-  if (!record || !isPicture(path)) return record && isPlayedIn(record, read(fileAt(path), /*withPicture=*/true));
+  if (!record) return false;
+  if (!isPicture(path)) {
+    return haveSameMiddle(path, copy) && isPlayedIn(record, read(fileAt(path), /*withPicture=*/true));
+  }
   const auto thumbnail = thumbnailIn(record);
   const auto picture = thumbnail ? pictureOf(path) : nullptr;
-  return picture && showsPhotoOf(thumbnail, picture);
+  // The next one from a program's window has its tools in common.
+  return picture && showsPhotoOf(thumbnail, picture) &&
+         (isImproved(thumbnail, picture) || isSavedAnew(thumbnail, picture, /*mayBeUpright=*/false));
 }
 
 void FileMatching::drawAnew(IAssetTag* record, IAssetAccess* file) const {

@@ -109,9 +109,9 @@ class FileMatching {
   bool isPlainlyOther(IAssetTag* record, const std::string& shown);
   /// Whether nothing but texts may have been written into the picture that the record has read.
   bool hasSamePicture(int32_t id, const std::string& path) const;
-  /// Whether the file at the path certainly shows the photo that the record has read, maybe edited a little, or begins
-  /// and lasts like its film or sound.
-  bool holdsShownOf(int32_t id, const std::string& path) const;
+  /// Whether the file at the path certainly shows the photo that the record has read in a copy, maybe edited a little,
+  /// or plays its film or sound.
+  bool holdsShownOf(int32_t id, const std::string& copy, const std::string& path) const;
   /// Gives the record the thumbnail that it would read in the file, where its own one differs only by how it was made.
   void drawAnew(IAssetTag* record, IAssetAccess* file) const;
   /// Comes before the record is updated from what lies at the path, which may be another file by now.

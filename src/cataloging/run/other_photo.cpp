@@ -27,15 +27,22 @@
 namespace cataloging {
 namespace {
 
-std::optional<std::vector<uint8_t>> pixelsOf(const std::string& path) {
+std::optional<std::vector<uint8_t>> pixelsOf(const std::string& path, uint32_t page = 0) {
   constexpr media::Size kEnough{512, 512};
   const auto source = media::openFileSource(path);
   if (!source) return std::nullopt;
   auto image = media::StillImage::open(*source);
-  if (!image) return std::nullopt;
+  if (!image || (page > 0 && image->selectPage(page) != media::Status::kOk)) return std::nullopt;
   image->requireWholePicture();
   auto picture = image->draw(kEnough);
   return picture ? std::optional(std::move(picture->pixels)) : std::nullopt;
+}
+
+/// Of a scan. The frames of a film would take long to draw.
+uint32_t countPages(const std::string& path) {
+  const auto source = media::openFileSource(path);
+  auto image = source ? media::StillImage::open(*source) : media::Status::kUnknownFormat;
+  return image && image->info().format == media::ImageFormat::kTiff ? image->pageCount() : 1;
 }
 
 CInterfacePtr<IPixmap> copyOf(IPixmap* picture, uint32_t depth) {
@@ -442,8 +449,26 @@ bool isWorkedOn(std::string_view name) {
 }
 
 bool holdSamePicture(const std::string& path, const std::string& otherPath) {
-  const auto pixels = pixelsOf(path);
-  return pixels && pixels == pixelsOf(otherPath);
+  const uint32_t count = countPages(path);
+  if (count != countPages(otherPath)) return false;
+  for (uint32_t page = 0; page < count; ++page) {
+    const auto pixels = pixelsOf(path, page);
+    if (!pixels || pixels != pixelsOf(otherPath, page)) return false;
+  }
+  return count > 0;
+}
+
+bool haveSameMiddle(const std::string& path, const std::string& otherPath) {
+  constexpr uint64_t kMostMoved = 16 << 20;  // By texts and covers.
+  const auto file = media::openFileSource(path);
+  const auto other = media::openFileSource(otherPath);
+  if (!file || !other) return false;
+  std::array<uint8_t, 64> middle{};
+  const uint64_t place = other->size() / 2;
+  std::vector<uint8_t> around(std::min(file->size(), 2 * kMostMoved));
+  if (other->readAt(place, middle) < middle.size()) return false;
+  around.resize(file->readAt(place - std::min(place, kMostMoved), around));
+  return !std::ranges::search(around, middle).empty();
 }
 
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile) {

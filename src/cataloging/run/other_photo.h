@@ -21,6 +21,8 @@ bool showAnother(const std::string& source, const std::string& copy, bool isSame
 
 /// As when only what stands beside the picture has changed. False for what can't be read.
 bool holdSamePicture(const std::string& path, const std::string& otherPath);
+/// The same for films and sounds, of which recorders make many of one length.
+bool haveSameMiddle(const std::string& path, const std::string& otherPath);
 
 /// Whether the source still has the very picture, or the pictures and sound, of its copy, whatever texts have been
 /// written into it. Of raw photos, which can't be compared and are hardly edited, the exact moment tells.
