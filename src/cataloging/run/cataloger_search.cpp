@@ -180,13 +180,22 @@ CXString sourceStateIn(IRecord* record, std::optional<int32_t> field) {
   return has(record, field) && SUCCEEDED(record->getString(*field, &state)) ? state : CXString();
 }
 
+/// As on a card, which gives all names anew.
+bool isNextPhoto(IAssetAccess* file, const std::string& former) {
+  const auto path = localFilePath(file);
+  const std::string moment = path ? media::photoMomentOf(nativePath(*path)) : std::string();
+  const std::string known = moment.empty() ? std::string() : media::photoMomentOf(former);
+  return !known.empty() && !media::areOfOneMoment(known, moment, media::Clocks::kMayBeHoursApart);
+}
+
 /// Whether the file has only been copied from the source that the record knows, and that has gone, as with its disk.
 bool hasComeFromSource(CAppEnv* env, std::span<const uint8_t> source, IAssetAccess* file, IAssetAccess* copy) {
   const auto path = localFilePath(file);
   const auto copyPath = copy ? localFilePath(copy) : std::nullopt;
-  if (!path || !copyPath || open(env, source)) return false;
+  if (!path || !copyPath) return false;
   const std::string present = nativePath(*path);
   const std::string copied = nativePath(*copyPath);
+  if (const auto there = open(env, source); there && !isNextPhoto(there, copied)) return false;
   const auto status = fileStatusOf(file);
   const auto ofCopy = fileStatusOf(copy);
   const bool isEdited =

@@ -181,6 +181,23 @@ TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
   EXPECT_EQ(run("archive").at(0).method, kAssetAdded);
 }
 
+TEST_F(CentralCopies, BelongToPhotosThatWereCopiedToTheComputerBeforeTheirCardGotTheNextOnes) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  std::filesystem::create_directory(files_ / "card");
+  const auto take = [this](const std::string& day) {
+    runTool({"convert", "-size", "60x40", "xc:teal", files_ / "card/1.jpg"});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:" + day + " 10:00:07",
+             files_ / "card/1.jpg"});
+  };
+  take("01");
+  run("card");
+  runTool({"cp", "-a", files_ / "card", files_ / "computer"});
+  std::filesystem::remove(files_ / "card/1.jpg");
+  take("03");
+  EXPECT_EQ(run("computer").at(0).method, kAssetIgnored);
+  EXPECT_EQ(run("card").at(0).method, kAssetAdded);
+}
+
 /// Once an inbox was cleared, only the central folder has the photos with their keywords.
 TEST_F(CentralCopies, AreKeptWhenTheirPhotosComeFromTheCardAgain) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
