@@ -1188,6 +1188,12 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
     return holdsUnpacked(cataloger_.env_, asset, other);
   };
   const auto placeOf = [&](IAssetTag* tag) { return recordedPath(cataloger_.env_, tag, *name); };
+  // Projects begin with the same forms and logos, and their disks are away most of the time.
+  const bool isDated = path && !cataloging::momentOf(cataloger_.env_, record).empty();
+  const auto isOwnOnDiskAway = [&](IAssetTag* tag) {
+    const auto known = isDated || referenceDepth(tag).value_or(0) > 0 ? std::nullopt : marksOf(tag);
+    return (isDated || (known && (!known->moment.empty() || isWrittenAtPlace(*known)))) && isOnDiskAway(tag);
+  };
   CInterfacePtr<IAssetTag> former;
   // Several folders may have the same logo. Also one without texts tells who may see it.
   std::pair<bool, int> nearest{false, -1};
@@ -1198,7 +1204,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
     const bool isComparable = isPacked ? path || isInArchive : !path;
     const int64_t secondsApart = std::abs(timeIn(each) - timeIn(record));
     const bool isOfTime = mayBeEdited || platform::isOtherTimeZone(secondsApart, kCoarsestTime);
-    if (isComparable && isOfTime && hasLeft(each)) {
+    if (isComparable && isOfTime && (hasLeft(each) || isOwnOnDiskAway(each))) {
       const auto other = cataloger_.fetchRecord(nullptr, idOf(each));
       const std::pair rank{other && !cataloger_.notes_->entriesOf(other).empty(),
                            countCommonNames(placeOf(each), placeOf(record))};

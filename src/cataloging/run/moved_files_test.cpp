@@ -1841,6 +1841,38 @@ TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesWhileTheirDiskIsAway)
   }
 }
 
+TEST_F(MovedFiles, ShareTheirCaptionsWithPackedAndUnpackedCopiesWhileTheirDiskIsAway) {
+  for (const char* folder : {"old", "in", "packed"}) fs::create_directory(files_ / folder);
+  take("old/1.jpg", {});
+  for (const std::string name : {"letter.txt", "form.txt"}) files_.write("old/" + name, name);
+  fs::last_write_time(files_ / "old/form.txt", fs::file_time_type::clock::now() - std::chrono::hours(24));
+  const std::string names[] = {"1.jpg", "letter.txt", "form.txt"};
+  for (const std::string& name : names) describe("old/" + name, "Ann");
+  take("in/packed.jpg", {"-negate"});
+  runTool({"zip", "-qrj", files_ / "packed/all.zip", files_ / "old", files_ / "in"});
+  for (const std::string& name : names) putOnOtherDisk("old/" + name);
+  for (const char* folder : {"old", "in"}) fs::remove_all(files_ / folder);
+  std::map<std::string, std::string> captions;
+  for (const Report& each : run("packed/all.zip")) {
+    const auto tag = record(each.recordID);
+    const std::string name = text(tag, kAssetName).toUtf8();
+    captions[name] = text(tag, kCaption).toUtf8();
+    if (name != "packed.jpg") continue;
+    tag.as<IAssetInformation>()->setString(kCaption, u"Bob");
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  EXPECT_EQ(captions["1.jpg"], "Ann");
+  EXPECT_EQ(captions["letter.txt"], "Ann");
+  EXPECT_EQ(captions["form.txt"], "(none)") << "Another project may have begun with it.";
+
+  putOnOtherDisk("packed/all.zip");
+  const cataloging::SubAssetLinks links(env_, [this](int32_t id) { return record(id); });
+  ASSERT_TRUE(links.updateXRefFields(recordOf("packed/all.zip"), /*oldDepth=*/0));
+  runTool({"unzip", "-q", files_ / "packed/all.zip", "-d", files_ / "unpacked"});
+  fs::remove_all(files_ / "packed");
+  EXPECT_EQ(captionOf("unpacked/packed.jpg"), "Bob;");
+}
+
 /// Whoever deletes all that lay on the old disk would lose the copies, too.
 TEST_F(MovedFiles, ShareNoCategoriesOfFoldersThatTheirRecordsHaveBroughtFromAnotherCatalog) {
   fs::create_directories(files_ / "old/May");
