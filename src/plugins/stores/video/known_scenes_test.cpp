@@ -209,6 +209,8 @@ TEST(SceneLooks, DecideBeforeTimes) {
       {"aabbcc", "ccaabb", {2, 0, 1}},
       {"aabbbbcc", "aaccdddd", {0, 2, -1}},  // One was taken out, and another came behind the last.
       {"aabbbbcc", "ddddaacc", {-1, 0, 2}},
+      {"aabbbcc", "aaddcc", {0, 1, 2}},  // It may begin later, and so with another picture.
+      {"aabbcc", "aadddcc", {0, -1, 2}},
       {"aabb", "ddee", {0, 1}},
       {"aabb", "dddee", {0, 1}},
       {"aabb", "dddcee", {-1, -1, -1}},  // Another video.
@@ -255,6 +257,10 @@ TEST(SceneLooks, DecideBeforeTimes) {
       << "with another opening, and lighter";
   EXPECT_THAT(recognizeScenes(exposed(cut("abc"), 90, 250), exposed(cut("abbc"), 40, 200)), ElementsAre(0, 1, 2))
       << "cut more tightly, and lighter";
+  for (const auto& [present, matches] : {std::pair("aabbccdd", std::vector{0, 1, 2, 3}), {"aabbdd", {0, 1, 3}}}) {
+    EXPECT_EQ(recognizeScenes(exposed(cut(present), 90, 250), exposed(cut("aaabbbcccddd"), 40, 200)), matches)
+        << "Each of them ends earlier, and is lighter.";
+  }
 
   /// As a telephone takes them, between black bars.
   const auto upright = [](std::vector<VideoScene> scenes) {

@@ -28,6 +28,7 @@ constexpr int32_t kNone = -1;
 
 double startOf(const VideoScene& scene) { return scene.timeOf(scene.first); }
 double endOf(const VideoScene& scene) { return scene.timeOf(scene.last) + 1 / std::max(scene.frameRate, 1.0); }
+double lengthOf(const VideoScene& scene) { return endOf(scene) - startOf(scene); }
 
 /// 0 for scenes that show something else, and up to `kFullLikeness`.
 using Likeness = int32_t (*)(const VideoScene&, const VideoScene&);
@@ -74,9 +75,7 @@ double overlapOf(const VideoScene& a, const VideoScene& b) {
   return all > 0 ? common / all : 0;
 }
 
-bool areAsLong(const VideoScene& a, const VideoScene& b) {
-  return std::abs(endOf(a) - startOf(a) - (endOf(b) - startOf(b))) <= kSameMove;
-}
+bool areAsLong(const VideoScene& a, const VideoScene& b) { return std::abs(lengthOf(a) - lengthOf(b)) <= kSameMove; }
 
 class Recognition {
  public:
@@ -153,8 +152,8 @@ class Recognition {
   }
 
   /// Scenes that still follow each other, so that as much as possible fits together, in looks and in lengths. At least
-  /// so many must last as long as before. Those of a conversation look alike by turns, and so do the parts of a video
-  /// that was cut at regular intervals.
+  /// so many must last as long as before, unless most look like one scene alone, or there are as many as before. Those
+  /// of a conversation look alike by turns, and so do the parts of a video that was cut at regular intervals.
   void findInOrder(Likeness likenessOf, int32_t fewestAsLong) {
     constexpr size_t kMostPairs = size_t{1} << 26;
     enum class Step : uint8_t { kTake, kSkipPresent, kSkipFormer };
@@ -162,13 +161,19 @@ class Recognition {
     if (width * order_.size() > kMostPairs) return;
     std::vector<Step> steps(width * order_.size());
     std::vector<int32_t> fitting(width + 1);  // How much of the scenes so far does, for each number of present ones.
+    std::vector<int32_t> likePresent(width);
+    std::vector<int32_t> likeFormer(former_.size());
     for (size_t row = 0; row < order_.size(); ++row) {
       const size_t former = order_[row];
       int32_t before = 0;
       for (size_t i = 0; i < width; ++i) {
         const bool isOpen = !isFound_[former] && matches_[i] == kNone;
         int32_t own = isOpen ? likenessOf(present_[i], former_[former]) : 0;
-        if (own > 0 && areAsLong(present_[i], former_[former])) own += kFullLikeness;
+        if (own > 0) {
+          ++likePresent[i];
+          ++likeFormer[former];
+          if (areAsLong(present_[i], former_[former])) own += kFullLikeness;
+        }
         const int32_t taken = before + own;
         before = fitting[i + 1];
         Step& step = steps[row * width + i];
@@ -187,7 +192,11 @@ class Recognition {
       if (step == Step::kTake) found.emplace_back(i, order_[row]);
     }
     const auto isAsLong = [&](const auto& pair) { return areAsLong(present_[pair.first], former_[pair.second]); };
-    if (std::ranges::count_if(found, isAsLong) < fewestAsLong) return;
+    const auto isOnlyOne = [&](const auto& pair) {
+      return likePresent[pair.first] == 1 && likeFormer[pair.second] == 1;
+    };
+    const auto sure = width == order_.size() ? std::ssize(found) : std::ranges::count_if(found, isOnlyOne);
+    if (std::ranges::count_if(found, isAsLong) < fewestAsLong && 2 * sure <= std::ssize(order_)) return;
     for (const auto& [place, former] : found) take(static_cast<int32_t>(place), former);
   }
 
@@ -235,12 +244,16 @@ class Recognition {
     return kNone;
   }
 
+  /// One that begins later than before may show another picture. But none gets longer by that.
   int32_t atTimeOf(const VideoScene& scene, const Gap& gap) const {
+    const bool isSameVideo = std::ranges::count(isFound_, true) > 0;
     int32_t best = kNone;
     double largest = 0;
     for (int32_t place = gap.before + 1; place < gap.behind; ++place) {
       const auto i = static_cast<size_t>(place);
-      const double overlap = matches_[i] == kNone ? overlapOf(present_[i], scene) : 0;
+      const bool isLonger = lengthOf(present_[i]) > lengthOf(scene) + kSameMove;
+      const bool isOther = isSameVideo && isLonger && !scene.look.empty() && !present_[i].look.empty();
+      const double overlap = matches_[i] == kNone && !isOther ? overlapOf(present_[i], scene) : 0;
       if (overlap > largest) {
         largest = overlap;
         best = place;
