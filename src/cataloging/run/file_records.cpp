@@ -1141,12 +1141,20 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     same = recordsFromOtherSystem(*file);
     std::erase_if(same, [&](const Known& known) { return !isSelectedFromDiskAway(known, *file); });
   }
+  const auto descriptionOf = [&](IAssetTag* tag) {
+    return AssetNotes::descriptionIn(cataloger_.notes_->entriesOf(tag), !cataloger_.chosenCategoriesOf(tag).empty());
+  };
+  const SubAssetLinks links(cataloger_.env_, [this](int32_t id) { return cataloger_.fetchRecord(nullptr, id); });
   for (const Known& known : same) {
     const auto other = cataloger_.fetchRecord(nullptr, known.records.front());
     const auto place = other ? referencedFile(cataloger_.env_, other) : std::nullopt;
     if (!place) continue;
-    const Description description =
-        AssetNotes::descriptionIn(cataloger_.notes_->entriesOf(other), !cataloger_.chosenCategoriesOf(other).empty());
+    Description description = descriptionOf(other);
+    // People may have described only what lies in an archive.
+    const auto isDescribed = [&](IAssetTag* inner) { return descriptionOf(inner) != Description::kNone; };
+    if (description == Description::kNone && std::ranges::any_of(links.fetchBelow(other), isDescribed)) {
+      description = Description::kMarks;
+    }
     auto& nearest = nearestOnDisks[place->medium];
     nearest = std::max(nearest, {countCommonNames(known.path, file->path), description, idOf(other)});
   }

@@ -1817,7 +1817,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithFormerCopiesOnceTheirDiskIsAway) {
 }
 
 TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesWhileTheirDiskIsAway) {
-  for (const char* folder : {"old", "new"}) fs::create_directory(files_ / folder);
+  for (const char* folder : {"old", "backup", "new"}) fs::create_directory(files_ / folder);
   for (const std::string name : {"before.zip", "afterwards.zip"}) {
     const std::string letters = files_ / ("in/of " + name);
     runTool({"zip", "-qj", letters, files_.write("in/1.txt", name)});
@@ -1827,13 +1827,16 @@ TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesWhileTheirDiskIsAway)
     const auto letter = record(all.back().recordID);
     letter.as<IAssetInformation>()->setString(kCaption, u"Ann");
     ASSERT_EQ(letter->saveRecord(), S_OK);
-    copy("old/" + name, "new/" + name);
+    for (const std::string folder : {"backup/", "new/"}) copy("old/" + name, folder + name);
+    const auto backup = run("backup/" + name);
     std::vector<Report> copied;
     if (name == "before.zip") copied = run("new/" + name);
-    putOnOtherDisk("old/" + name);
     const cataloging::SubAssetLinks links(env_, [this](int32_t id) { return record(id); });
-    ASSERT_TRUE(links.updateXRefFields(record(all[0].recordID), /*oldDepth=*/0));
-    fs::remove(files_ / ("old/" + name));
+    for (const auto& [folder, archive] : {std::pair("old/", all[0]), {"backup/", backup.at(0)}}) {
+      putOnOtherDisk(folder + name);
+      ASSERT_TRUE(links.updateXRefFields(record(archive.recordID), /*oldDepth=*/0));
+      fs::remove(files_ / (folder + name));
+    }
     const auto last = run("new/" + name);
     if (copied.empty()) copied = last;
     ASSERT_EQ(copied.size(), 3u);
