@@ -62,7 +62,7 @@ class CImport {
   std::unique_ptr<ImportSource> source_;
   std::unique_ptr<ImportedRelations> relations_;
   std::unique_ptr<ImportedNotes> notes_;
-  std::unique_ptr<CCataloger> cataloger_;
+  std::unique_ptr<CCataloger> cataloger_;  ///< Null where there are no other records.
   CInterfacePtr<IAssetTagCollection> collection_;
   CInterfacePtr<IPack> permissions_;
   bool stoppedEarly_ = false;

@@ -14,8 +14,10 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/catalog/folder_categories.h"
+#include "interfaces/database/table.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/table_names.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -30,6 +32,7 @@
 #include "operations/selection/relocated_files.h"
 #include "platform/system/file_system.h"
 #include "platform/system/mounts.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/permissions/permissions.h"
 
 using namespace record_field_uid;
@@ -173,6 +176,16 @@ class LineChanges {
   bool kept_ = false;
 };
 
+/// True where the catalog gives no answer.
+bool mayHoldRecords(ICatalog* catalog) {
+  const ErrorSilencer quiet;
+  const auto database = databaseOf(catalog);
+  CInterfacePtr<ITable> records;
+  int32_t count = 0;
+  return !database || FAILED(database->getTable(table_name::kAssetRecords, records.out())) ||
+         FAILED(records->getRecordCount(&count)) || count > 0;
+}
+
 }  // namespace
 
 CImport::CImport() = default;
@@ -184,7 +197,8 @@ bool CImport::initialize(CAppEnv* env, ICatalog* catalog, ICategories* categorie
   relations_ = std::make_unique<ImportedRelations>();
   notes_.reset();
   source_ = std::make_unique<ImportSource>(env, catalog, categories, stream);
-  cataloger_ = std::make_unique<CCataloger>(env, catalog, source_->categories);
+  // Into an empty catalog, the list brings all records that know its files.
+  cataloger_ = mayHoldRecords(catalog) ? std::make_unique<CCataloger>(env, catalog, source_->categories) : nullptr;
   return source_->open(kind, silent);
 }
 
@@ -243,7 +257,7 @@ bool CImport::importAssetTag(int32_t* id) {
   findFileByPlace(source, record);
   cataloging::takeOverReference(source.env, record);
   if (source.bringsSources) forgetSourceWithoutCopy(source.env, record);
-  cataloger_->bringRecordsToFileOf(record);
+  if (cataloger_) cataloger_->bringRecordsToFileOf(record);
   LineChanges changes(source, record);
   for (const CXString& path : source.categoriesIn(*tokens)) {
     if (!changes.assignCategory(path)) return false;
@@ -254,7 +268,7 @@ bool CImport::importAssetTag(int32_t* id) {
       FAILED(record->getRecordID(id))) {
     return false;
   }
-  cataloger_->leadToMovedFile(record);
+  if (cataloger_) cataloger_->leadToMovedFile(record);
   if (!notes_) notes_ = std::make_unique<ImportedNotes>(source);
   notes_->take(record);
   changes.keep();
