@@ -370,7 +370,7 @@ class FileMatching {
   bool showsImproved(const Known& known, const std::string& path) const;
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
-  std::vector<Known> editedDocumentsOf(IAssetTag* record, const Present& file);
+  std::vector<Known> editedDocumentsOf(IAssetTag* record, Present& file);
   std::string originIn(const std::string& path) const;
   std::string findFiledBeforeNext(Known& known, Present& there);
   bool mayBeFiledBeforeNext(const Present& file) const;

@@ -968,28 +968,22 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 /// programs save by making a new file, so once it was filed or renamed, only its name and its times tell it from what
 /// was made from copies. So do programs that write titles into films and sounds, which last as long as before, and
 /// those in which people improve pictures without a date.
-std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, const Present& file) {
+std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, Present& file) {
   if (file.identity.empty() || !hasMoved(platform::fileStatus(file.path))) return {};
   const std::string origin = originOf(cataloger_.env_, record);
   const bool isPlayed = origin.empty() && hasValue(queryInterface<IAssetInformation>(record), kDuration);
-  const bool isSeen =
-      origin.empty() && !isPlayed && isPicture(file.path) && cataloging::momentOf(cataloger_.env_, record).empty();
-  const auto picture = isSeen ? thumbnailIn(record) : nullptr;
-  if (origin.empty() && !isPlayed && !picture) return {};
-  const auto showsIt = [&](IAssetTag* other) {
-    const auto thumbnail = thumbnailIn(other);
-    return thumbnail && isImproved(thumbnail, picture);
-  };
+  const bool isSeen = origin.empty() && !isPlayed && isPicture(file.path) && momentOf(file).empty();
+  if (origin.empty() && !isPlayed && !isSeen) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
   if (const auto folder = folders_.find(platform::parentPath(file.path)); folder != folders_.end()) {
     std::ranges::copy_if(folder->second.lost, std::back_inserter(namesakes), [&](const Known& known) {
       return !known.isWaiting && (isLongerName(known.path, file.path) || isLongerName(file.path, known.path));
     });
   }
-  std::erase_if(namesakes, [&](const Known& known) {
+  std::erase_if(namesakes, [&](Known& known) {
     const auto other = known.path == file.path ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
     return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(other, record)) ||
-           (picture && !showsIt(other));
+           (isSeen && !isSavedOrFiledAs(known, file));
   });
   // The next report may have been made from any of the former ones.
   const bool isAnyHere =
