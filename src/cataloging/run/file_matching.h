@@ -31,7 +31,7 @@
 // it gets the same captions by that and by what it says of how it was begun. Others that were made from a copy say the
 // same, but were written at their places. Pictures without a date tell by what they show.
 // Where the next document or picture has got the name of an edited one that was filed, the record goes with that. Where
-// it has gone to a copy, an edited photo that was filed gets the same captions.
+// it has gone to a copy, an edited photo that was filed or renamed gets the same captions.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
@@ -321,6 +321,7 @@ class FileMatching {
   const ByMark& photosOf(const GUID& field, int64_t time);
   std::string versionMarkOf(IAssetTag* record) const;
   void noteFiled(IAssetTag* record, const Known& gone);
+  void noteAtCopies();
   void describeFiled();
   bool describeFiled(Known& known, std::vector<Added>& added, bool areSame);
   void noteFiledFrom(int32_t category, const std::string& folder);

@@ -463,6 +463,15 @@ void FileMatching::noteFiled(IAssetTag* record, const Known& gone) {
   if (added_.contains(version)) filed_[version].push_back(gone);
 }
 
+/// Their own photos may have been edited and renamed, too.
+void FileMatching::noteAtCopies() {
+  for (const int32_t id : atCopies_) {
+    const auto record = cataloger_.fetchRecord(nullptr, id);
+    const auto known = record ? marksOf(record) : std::nullopt;
+    if (known && !known->isWaiting) noteFiled(record, *known);
+  }
+}
+
 void FileMatching::describeFiled() {
   for (auto& [version, gone] : filed_) {
     const bool areMany = gone.size() > kMostAlike;
@@ -498,6 +507,7 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
   const auto gone = cataloger_.fetchRecord(nullptr, known.records.front());
   if (!gone || added.size() > kLongestBurst) return false;
   const bool isOnlyAdded = added.size() == 1;
+  const bool isAtCopy = atCopies_.contains(known.records.front());
   const size_t described = std::erase_if(added, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
     const auto photo = record ? marksOf(record) : std::nullopt;
@@ -507,7 +517,7 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
     const bool hasItsName = photo && platform::fileName(known.path) == platform::fileName(photo->path);
     const bool mayBeIt = areUndated ? (hasItsName || !areSame) && isToldByPicture(record, photo->path)
                                     : isNew && media::areOfOneMoment(known.moment, photo->moment);
-    if (!mayBeIt) return false;
+    if (!mayBeIt || (isAtCopy && !isAtCopyOf(known, *photo))) return false;
     if (!each.file) each.file = marksOf(photo->path);
     const bool isTold = !areSame && ((media::isExact(known.moment) && media::isExact(photo->moment)) ||
                                      (isOnlyAdded && isNamedByPeople(known, *photo)));
@@ -516,7 +526,7 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
   });
   // Otherwise, what people delete of these texts would come back with the next version.
-  if (described > 0 && !hasGone(cataloger_.env_, gone)) cataloger_.noteGone(gone);
+  if (described > 0 && !isAtCopy && !hasGone(cataloger_.env_, gone)) cataloger_.noteGone(gone);
   return described > 0;
 }
 
@@ -582,6 +592,7 @@ void FileMatching::noteGone() {
       noteFiledFrom(folder.category, path);
     }
   }
+  if (!added_.empty()) noteAtCopies();
   describeFiled();
   for (const auto& [path, folder] : former) leaveRenamedFolder(path, folder);
 }

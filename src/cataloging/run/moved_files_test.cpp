@@ -689,18 +689,20 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiledOnceTheyHad
     }
   }
   copy("in/2.jpg", "backup/2.jpg");
-  copy("in/3.jpg", "in/3 - Copy.jpg");
+  for (const std::string name : {"in/3", "in/4"}) copy(name + ".jpg", name + " - Copy.jpg");
   fs::rename(files_ / "in", files_ / "photos");
   runTool({"convert", files_ / "photos/1.jpg", "-modulate", "110", files_ / "photos/new.jpg"});
   fs::rename(files_ / "photos/new.jpg", files_ / "photos/1.jpg");
-  for (const std::string name : {"2.jpg", "3.jpg"}) tag("photos/" + name, "-Keywords=best");
+  for (const std::string name : {"2.jpg", "3.jpg", "4.jpg"}) tag("photos/" + name, "-Keywords=best");
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
   fs::rename(files_ / "photos/1.jpg", files_ / "next/1 (2).jpg");
   for (const std::string name : {"2.jpg", "3.jpg"}) fs::rename(files_ / ("photos/" + name), files_ / ("out/" + name));
+  fs::rename(files_ / "photos/4.jpg", files_ / "photos/Garden.jpg");
   run("");
   EXPECT_EQ(captionOf("next/1 (2).jpg"), "in/1.jpg;");
   EXPECT_EQ(captionOf("out/2.jpg"), "in/2.jpg;");
   EXPECT_EQ(captionOf("out/3.jpg"), "in/3.jpg;");
+  EXPECT_EQ(captionOf("photos/Garden.jpg"), "in/4.jpg;");
 }
 
 TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) {
