@@ -920,7 +920,7 @@ bool FileMatching::lead(const std::string& folder) {
       for (const int32_t id : known.records) leadTo(id, known.path, known.now);
       const std::string now = platform::parentPath(known.now);
       const bool isOwn = known.identity.empty() || isOwnFile(known, known.now);
-      const bool isCopy = !isOwn && !known.now.empty() && known.now != known.path;
+      const bool isCopy = (!isOwn || isBackup(known.now)) && !known.now.empty() && known.now != known.path;
       if (isCopy && atCopies_.insert(known.records.front()).second) {
         atCopiesByName_.emplace(platform::fileName(known.path), known.records.front());
       }

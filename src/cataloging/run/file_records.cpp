@@ -1681,9 +1681,10 @@ void FileMatching::leaveDisksAway(std::vector<Known>& originals) const {
 }
 
 /// Whether the record has gone to a copy in this run, while somebody has written texts into its own photo and filed
-/// that. What he has made of other copies was written at its place.
+/// that. What he has made of other copies was written at its place, and so is what a program saves beside its backup.
 bool FileMatching::isAtCopyOf(const Known& known, const Marks& photo) const {
-  return atCopies_.contains(known.records.front()) && hasMoved(platform::fileStatus(photo.path));
+  return atCopies_.contains(known.records.front()) &&
+         (isBackupOf(known.path, photo.path) || hasMoved(platform::fileStatus(photo.path)));
 }
 
 bool FileMatching::isFolderGone(const Known& known) {

@@ -725,7 +725,11 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) 
   fs::copy_file(files_ / "in/5.jpg", files_ / "copy.jpg");
   runTool({"convert", files_ / "copy.jpg", "-modulate", "130", files_ / "new.jpg"});
   fs::rename(files_ / "new.jpg", files_ / "in/5.jpg");
-  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  draw("in/6.jpg", "6");
+  describe("in/6.jpg", "6.jpg");
+  runTool({"exiftool", "-q", "-Keywords=best", files_ / "in/6.jpg"});  // Keeps what was there beside it.
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));        // Programs need a moment to save.
+  fs::rename(files_ / "in/6.jpg", files_ / "in/Garden.jpg");
   for (const std::string& name : names) fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
   draw("in/2.jpg", "4");  // The next one gets the name.
   fs::rename(files_ / "copy.jpg", files_ / "out/5.jpg");
@@ -733,6 +737,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) 
   for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
   EXPECT_EQ(captionOf("in/2.jpg"), "(none);");
   EXPECT_EQ(captionOf("in/5.jpg"), "5.jpg;") << "where only a copy was put aside";
+  EXPECT_EQ(captionOf("in/Garden.jpg"), "6.jpg;");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
