@@ -1051,12 +1051,13 @@ bool FileMatching::isThrownAway(const Known& known, const std::string& path) con
 }
 
 /// Where the record's own file lies now, if that is in one of the folders around its own. What a program may have
-/// written there anew may also be a backup.
-std::string FileMatching::findPutAside(const Known& known, bool orSynchronised) {
+/// written there anew may also be a backup. For a file of another folder, it may also have been renamed in its own one.
+std::string FileMatching::findPutAside(const Known& known, bool orSynchronised, bool orRenamed) {
   const std::string folder = platform::parentPath(known.path);
   const auto find = [&](bool byName, const auto& isIt) {
     const auto mayBeIt = [&](const std::string& path) {
-      return endingOf(path) == endingOf(known.path) && isIt(path) &&
+      return path != known.path && (orRenamed || platform::parentPath(path) != folder) &&
+             endingOf(path) == endingOf(known.path) && isIt(path) &&
              (!byName || recordsAt(path) == std::vector<int32_t>());
     };
     return byName ? filesAround(folder).findName(platform::fileName(known.path), &furtherFolders_, mayBeIt)
@@ -1071,7 +1072,7 @@ std::string FileMatching::findPutAside(const Known& known, bool orSynchronised) 
 
 /// Whether the record's own file is not this one, and lies in one of those folders.
 bool FileMatching::liesElsewhere(const Known& known, const Present& file) {
-  const std::string own = findPutAside(known);
+  const std::string own = findPutAside(known, /*orSynchronised=*/true, /*orRenamed=*/true);
   return !own.empty() && own != file.path;
 }
 

@@ -298,7 +298,7 @@ class FileMatching {
   std::string findFiled(const Known& known) const;
   FilesAround& filesAround(const std::string& folder);
   bool isThrownAway(const Known& known, const std::string& path) const;
-  std::string findPutAside(const Known& known, bool orSynchronised = true);
+  std::string findPutAside(const Known& known, bool orSynchronised = true, bool orRenamed = false);
   bool liesElsewhere(const Known& known, const Present& file);
 
   // file_records.cpp

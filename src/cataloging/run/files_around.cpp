@@ -26,20 +26,23 @@ FilesAround::FilesAround(const std::string& folder, size_t mostFolders)
       near_(kMostFolders) {}
 
 std::string FilesAround::findName(std::string_view name, int32_t* further, const IsIt& isIt) {
-  return find(name, &File::name, &byName_, further, isIt);
+  return find(name, &File::name, &byName_, /*first=*/1, further, isIt);
 }
 
 std::string FilesAround::findNumber(uint64_t number, int32_t* further, const IsIt& isIt) {
-  return find(number, &File::number, &byNumber_, further, isIt);
+  return find(number, &File::number, &byNumber_, /*first=*/0, further, isIt);
 }
 
 template <typename Mark, typename Field>
-std::string FilesAround::find(Mark sought, Field File::*mark, Index<Mark>* index, int32_t* further, const IsIt& isIt) {
+std::string FilesAround::find(Mark sought, Field File::*mark, Index<Mark>* index, size_t first, int32_t* further,
+                              const IsIt& isIt) {
   for (; index->count < files_.size(); ++index->count) index->files.emplace(files_[index->count].*mark, index->count);
   std::vector<std::string> paths;
-  const auto add = [&](const File& file) { paths.push_back(platform::joinPath(folders_[file.folder], file.name)); };
-  const auto [first, last] = index->files.equal_range(sought);
-  for (auto each = first; each != last; ++each) add(files_[each->second]);
+  const auto add = [&](const File& file) {
+    if (file.folder >= first) paths.push_back(platform::joinPath(folders_[file.folder], file.name));
+  };
+  const auto [begin, end] = index->files.equal_range(sought);
+  for (auto each = begin; each != end; ++each) add(files_[each->second]);
   size_t count = files_.size();
   while (true) {
     const auto found = std::ranges::find_if(paths, isIt);
@@ -69,7 +72,7 @@ bool FilesAround::readNext(int32_t* further) {
       // What programs keep for themselves, and the waste basket, are hidden.
       std::string path = platform::joinPath(folder, entry.name);
       if (path != inner_ && !entry.name.starts_with('.')) folders_.push_back(std::move(path));
-    } else if (index > 0) {
+    } else {
       files_.push_back({index, entry.inode, std::move(entry.name)});
     }
   }

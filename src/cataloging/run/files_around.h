@@ -25,7 +25,7 @@ class FilesAround {
   /// one, then those beside it, then further ones down, as in "Archive/2026/March", and last those around these, as in
   /// "Pictures/Slides" for "Scans/New", while `further` folders are left.
   std::string findName(std::string_view name, int32_t* further, const IsIt& isIt);
-  /// The same for its number on the disk.
+  /// The same for its number on the disk, which may also be in the folder itself, under another name.
   std::string findNumber(uint64_t number, int32_t* further, const IsIt& isIt);
 
  private:
@@ -42,7 +42,8 @@ class FilesAround {
   };
 
   template <typename Mark, typename Field>
-  std::string find(Mark sought, Field File::*mark, Index<Mark>* index, int32_t* further, const IsIt& isIt);
+  std::string find(Mark sought, Field File::*mark, Index<Mark>* index, size_t first, int32_t* further,
+                   const IsIt& isIt);
   bool readNext(int32_t* further);
 
   std::string folder_;

@@ -2455,6 +2455,21 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenACopyGetsTheFormerNameOfTheirFolder) {
   }
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsUnderNewNamesWhenTheirBackupIsCatalogedFirst) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const char* folder : {"trip", "backup"}) fs::create_directory(files_ / folder);
+  take("trip/1.jpg", {});
+  files_.write("trip/2.txt", "Dear Ann");
+  for (const std::string name : {"1.jpg", "2.txt"}) {
+    describe("trip/" + name, "Ann");
+    copy("trip/" + name, "backup/" + name);
+    fs::rename(files_ / ("trip/" + name), files_ / ("trip/Rome " + name));
+  }
+  run("backup");
+  run("");
+  for (const std::string name : {"trip/Rome 1.jpg", "trip/Rome 2.txt"}) EXPECT_EQ(captionOf(name), "Ann;") << name;
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheirFolderGetsItsNameBackFromACopy) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   files_.write("work/letter.txt", "Dear Ann");
