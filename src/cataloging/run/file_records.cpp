@@ -1665,7 +1665,7 @@ std::vector<FileMatching::Known> FileMatching::originalsSavedAs(Present& picture
   const size_t number = stem.rfind(" (");
   if (originals.empty() && number != stem.npos && stem.ends_with(')') &&
       stem.find_first_not_of("0123456789", number + 2) == stem.size() - 1) {
-    originals = goneOf(stem.substr(0, number) + '.');
+    originals = goneOf(stem.substr(0, number) + name.substr(stem.size()));
   }
   std::erase_if(originals, [&](Known& known) { return !isSavedOrFiledAs(known, picture); });
   leaveDisksAway(originals);

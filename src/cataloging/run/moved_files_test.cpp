@@ -725,19 +725,26 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) 
   fs::copy_file(files_ / "in/5.jpg", files_ / "copy.jpg");
   runTool({"convert", files_ / "copy.jpg", "-modulate", "130", files_ / "new.jpg"});
   fs::rename(files_ / "new.jpg", files_ / "in/5.jpg");
-  draw("in/6.jpg", "6");
-  describe("in/6.jpg", "6.jpg");
+  for (const std::string name : {"6", "7"}) {
+    draw("in/" + name + ".jpg", name);
+    describe("in/" + name + ".jpg", CXString(name + ".jpg"));
+  }
+  copy("in/7.jpg", "in/7 - Copy.jpg");
+  runTool({"convert", files_ / "in/7.jpg", "-modulate", "110", files_ / "new.jpg"});
+  fs::rename(files_ / "new.jpg", files_ / "in/7.jpg");
   runTool({"exiftool", "-q", "-Keywords=best", files_ / "in/6.jpg"});  // Keeps what was there beside it.
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));        // Programs need a moment to save.
   fs::rename(files_ / "in/6.jpg", files_ / "in/Garden.jpg");
   for (const std::string& name : names) fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
   draw("in/2.jpg", "4");  // The next one gets the name.
   fs::rename(files_ / "copy.jpg", files_ / "out/5.jpg");
+  fs::rename(files_ / "in/7.jpg", files_ / "out/7 (2).jpg");  // As file managers do where the name is taken.
   run("");
   for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
   EXPECT_EQ(captionOf("in/2.jpg"), "(none);");
   EXPECT_EQ(captionOf("in/5.jpg"), "5.jpg;") << "where only a copy was put aside";
   EXPECT_EQ(captionOf("in/Garden.jpg"), "6.jpg;");
+  EXPECT_EQ(captionOf("out/7 (2).jpg"), "7.jpg;");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
