@@ -992,7 +992,8 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
     });
   }
   std::erase_if(namesakes, [&](Known& known) {
-    const auto other = known.path == file.path ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
+    const bool isOther = known.path != file.path && holdsSame(known, file) != true;  // And no copy of this one.
+    const auto other = isOther ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
     return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(other, record)) ||
            (isSeen && !isSavedOrFiledAs(known, file));
   });

@@ -1386,7 +1386,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
     fs::remove(files_ / (each.folder + each.saved));
     save(each.folder + each.saved, "Dear Ann and Bob, " + each.folder, each.folder + each.origin);
   }
-  for (const std::string name : {"gone/Bill.pdf", "in/Order.pdf", "in/Note.pdf"}) {
+  for (const std::string name : {"gone/Bill.pdf", "in/Order.pdf", "in/Note.pdf", "in/List.pdf"}) {
     save(name, "Dear Eve", "4D");
     describe(name, "Eve");
     fs::remove(files_ / name);
@@ -1401,9 +1401,10 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
   }
   fs::rename(files_ / "gone/Bill.pdf", files_ / "Bill.pdf");
   fs::remove(files_ / "gone");
-  fs::create_directory(files_ / "out");
+  for (const char* folder : {"archive", "backup", "out"}) fs::create_directory(files_ / folder);
+  copy("in/List.pdf", "backup/List.pdf");
+  fs::rename(files_ / "in/List.pdf", files_ / "out/List.pdf");
   // The run meets one before the folder from which it has come, and one after that.
-  fs::create_directory(files_ / "archive");
   fs::rename(files_ / "in/Note.pdf", files_ / "archive/Note.pdf");
   fs::rename(files_ / "in/Order.pdf", files_ / "out/Order.pdf");
   for (const char* name : {"in/Note.pdf", "in/Order.pdf"}) save(name, "Dear Fay", "5E");
@@ -1413,6 +1414,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
     EXPECT_EQ(captionOf(name), "Eve;") << "where the next one has got its name";
   }
   for (const char* name : {"in/Note.pdf", "in/Order.pdf"}) EXPECT_EQ(captionOf(name), "(none);");
+  EXPECT_EQ(captionOf("out/List.pdf"), "Eve;") << "where a copy was cataloged first";
 }
 
 /// Viewers save improved pictures as new files, too, and not all of these tell when they were taken.
