@@ -552,6 +552,19 @@ class FileMatching::Pairs {
                lost_, [&](const Known& known) { return known.now == known.path && isAlike(known.path, known.moment); });
   }
 
+  /// The picture of the record, if it has a new name, and a device has given the former one to the next. Programs that
+  /// write texts into it save it as a new file.
+  Present* renamedBeforeNext(Known& known, Present& next) {
+    if (!isPicture(next.path) || !marks_.mayBeNext(known, next)) return nullptr;
+    const auto isIt = [&](Present& file) {
+      return !file.isTaken && !file.isCopy && !places_.contains(file.path) && !standing_.contains(file.path) &&
+             endingOf(file.path) == endingOf(known.path) && momentOf(file).empty() &&
+             marks_.looksAlike(known, file) == true && hasItsPixels(known, file);
+    };
+    const auto found = std::ranges::find_if(files_, isIt);
+    return found == files_.end() ? nullptr : &*found;
+  }
+
   void findNewVersions() {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
@@ -561,6 +574,11 @@ class FileMatching::Pairs {
                                                       ? isPicture(file->path) && showsOther(known, *file)
                                                       : marks_.isOtherPhoto(known, *file)));
       if (!file || (isOther && !known.moment.empty())) continue;
+      Present* const renamed = known.moment.empty() ? renamedBeforeNext(known, *file) : nullptr;
+      if (renamed) {
+        take(known, *renamed);
+        continue;
+      }
       const bool isTold =
           !known.moment.empty() && tellsMoment(*file) && !media::isMovieMoment(file->moment, file->path);
       const bool isKept = isTold || areOneFile(known, *file);

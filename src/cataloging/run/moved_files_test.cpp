@@ -747,6 +747,22 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) 
   EXPECT_EQ(captionOf("out/7 (2).jpg"), "7.jpg;");
 }
 
+/// Scanners give the first free name.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextScanGetsTheNameOfOneThatWasRenamedAndTagged) {
+  const auto scan = [&](const std::string& seed) {
+    runTool({"convert", "-size", "80x60", "-seed", seed, "xc:", "+noise", "Random", "-colorspace", "Gray", "-blur",
+             "0x1", "-normalize", "-resize", "320x240!", files_ / "scan1.jpg"});
+  };
+  scan("1");
+  describe("scan1.jpg", "Ann");
+  fs::rename(files_ / "scan1.jpg", files_ / "Garden.jpg");
+  tag("Garden.jpg", "-Keywords=best");
+  scan("2");
+  run("");
+  EXPECT_EQ(captionOf("Garden.jpg"), "Ann;");
+  EXPECT_EQ(captionOf("scan1.jpg"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
   for (const char* folder : {"in", "disk", "filed"}) fs::create_directory(files_ / folder);
   for (const std::string name : {"in/1.jpg", "in/2.jpg", "disk/3.jpg"}) {
