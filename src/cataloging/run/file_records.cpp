@@ -77,13 +77,15 @@ ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
 }
 
-/// What asset actions have made of the record's file. Nothing if that holds other files, or refers to them.
+/// What asset actions have made of the record's file. Nothing if that holds other files, or refers to them. The scenes
+/// of a film are no files.
 std::optional<std::vector<int32_t>> variantsOf(IAssetTag* record) {
   CAssetXRefField links;
   std::vector<int32_t> variants;
+  const bool isFilm = hasValue(queryInterface<IAssetInformation>(record), kDuration);
   const auto addVariant = [&](const CXString&, const CAssetXRefField::Reference& link) {
     if (link.relation == kVariantRelation && link.location.empty()) variants.push_back(link.recordID);
-    return link.relation == kVariantRelation;
+    return link.relation == kVariantRelation || (isFilm && link.relation == kContainmentRelation);
   };
   const bool areAll = links.initFromAssetTagField(record, kRelatedSubAssets) && links.enumerateXRefAssets(addVariant);
   return areAll ? std::optional(variants) : std::nullopt;

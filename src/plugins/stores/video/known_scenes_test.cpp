@@ -154,6 +154,23 @@ TEST_F(KnownScenes, LeaveNothingToNewOnesWhenTheyHaveGone) {
   }
 }
 
+/// Cameras begin to number anew once a card is empty.
+TEST_F(KnownScenes, LeaveNothingToTheNextVideoOfTheirNameOnceTheirOwnIsDeleted) {
+  std::filesystem::create_directory(files_ / "new");
+  encode("new/a.mp4", {"red", "white", "blue"}, "500k");
+  const auto first = run("new");
+  for (const Report& each : first) {
+    const auto tag = each.recordID != 0 ? record(each.recordID) : nullptr;
+    if (!tag) continue;
+    tag.as<IAssetInformation>()->setString(kCaption, u"Ann");
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  std::filesystem::remove(files_ / "new/a.mp4");
+  run("new");
+  encode("new/a.mp4", {"gray", "white"}, "500k");
+  EXPECT_THAT(catalogAgain("new"), ElementsAre("(none)0", "(none)2"));
+}
+
 /// Their frames begin at times that cannot be told exactly.
 TEST_F(KnownScenes, OpenOnTheirOwnFirstFrame) {
   for (const char* name : {"a.mpg", "a.ts", "a.wmv", "a.mp4"}) {
