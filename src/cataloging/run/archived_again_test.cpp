@@ -118,6 +118,23 @@ TEST_F(ArchivedAgain, AnotherArchiveInItsPlaceHasRecordsOfItsOwn) {
   }
 }
 
+/// Downloaded albums have the same name each time. One that is packed anew has something of the former one.
+TEST_F(ArchivedAgain, LeavesItsCaptionToNoOtherArchiveOnceItWasMissing) {
+  pack({{"1.txt", "one"}, {"2.txt", "two"}});
+  const auto former = record(run("a.zip").at(0).recordID);
+  former.as<IAssetInformation>()->setString(kCaption, u"Ann");
+  ASSERT_EQ(former->saveRecord(), S_OK);
+  const auto captionOnceReplacedBy = [&](const std::vector<std::pair<std::string, std::string>>& files) {
+    fs::remove(files_ / "a.zip");
+    fs::remove_all(files_ / "in");
+    run("");
+    pack(files);
+    return text(record(run("a.zip").at(0).recordID), kCaption);
+  };
+  EXPECT_EQ(captionOnceReplacedBy({{"2.txt", "new"}, {"3.txt", "three"}}), u"Ann");
+  EXPECT_EQ(captionOnceReplacedBy({{"4.txt", "four"}}), u"(none)");
+}
+
 /// People download an album again once it has got more photos, and delete the former download.
 TEST_F(ArchivedAgain, LeavesCaptionsToItsNextVersionUnderAnotherName) {
   const auto recordsIn = [&](const std::string& name) {

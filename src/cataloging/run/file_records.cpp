@@ -77,15 +77,13 @@ ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
 }
 
-/// What asset actions have made of the record's file. Nothing if that holds other files, or refers to them. The scenes
-/// of a film are no files.
+/// What asset actions have made of the record's file. Nothing if that refers to other files.
 std::optional<std::vector<int32_t>> variantsOf(IAssetTag* record) {
   CAssetXRefField links;
   std::vector<int32_t> variants;
-  const bool isFilm = hasValue(queryInterface<IAssetInformation>(record), kDuration);
   const auto addVariant = [&](const CXString&, const CAssetXRefField::Reference& link) {
     if (link.relation == kVariantRelation && link.location.empty()) variants.push_back(link.recordID);
-    return link.relation == kVariantRelation || (isFilm && link.relation == kContainmentRelation);
+    return link.relation == kVariantRelation || link.relation == kContainmentRelation;
   };
   const bool areAll = links.initFromAssetTagField(record, kRelatedSubAssets) && links.enumerateXRefAssets(addVariant);
   return areAll ? std::optional(variants) : std::nullopt;
@@ -384,11 +382,25 @@ std::string FileMatching::filedPlaceOf(const std::string& folder, const std::vec
 }
 
 /// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is
-/// another one, unless it proves to be that. A program that exports the same picture again writes other bytes.
+/// another one, unless it proves to be that. A program that exports the same picture again writes other bytes. Of an
+/// archive that was packed anew, its contents tell.
 bool FileMatching::isSuccessorOfGone(const Known& known, const std::string& path) {
-  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  return record && (hasGone(cataloger_.env_, record) || showsSuccessorOfOriginal(known)) &&
-         !hasSamePicture(known.records.front(), path);
+  const auto fetch = [this](int32_t id) { return cataloger_.fetchRecord(nullptr, id); };
+  const auto record = fetch(known.records.front());
+  if (!record || !(hasGone(cataloger_.env_, record) || showsSuccessorOfOriginal(known)) ||
+      hasSamePicture(known.records.front(), path)) {
+    return false;
+  }
+  // What was made of the file may lie in another one.
+  const auto isPackedThere = [&](int32_t id) {
+    const auto packed = fetch(id);
+    const auto member = packed ? accessOf(cataloger_.env_, packed).as<IZipAssetAccess>() : nullptr;
+    CInterfacePtr<IAssetAccess> archive;
+    const bool isPacked = member && SUCCEEDED(member->GetArchiveAsset(archive.out()));
+    const auto place = isPacked ? localFilePath(archive) : std::nullopt;
+    return place && nativePath(*place) == path;
+  };
+  return std::ranges::none_of(SubAssetLinks(cataloger_.env_, fetch).recordsBelow(record), isPackedThere);
 }
 
 void FileMatching::leavePlaces(std::vector<Known>& lost) {
@@ -625,7 +637,7 @@ void FileMatching::leaveRenamedFolder(const std::string& path, const FormerFolde
 }
 
 /// Only of those whose names other files may get. People take letters and drawings elsewhere, and bring back what they
-/// have made of them. Of an archive that was packed anew, its contents tell.
+/// have made of them.
 void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   AssetBaseInfo info;
   const auto path = localFilePath(folder);
