@@ -136,6 +136,26 @@ TEST_F(ExportedAgain, PhotosLeaveNoRecordToTheNextOneOfTheirBurst) {
   }
 }
 
+/// All of them look alike, so only the fractions of their seconds tell which is left out.
+TEST_F(ExportedAgain, PhotosOfABurstKeepTheirRecords) {
+  const auto exportBurst = [this](const std::vector<int>& photos, const std::string& quality) {
+    for (size_t index = 0; index < photos.size(); ++index) {
+      const std::string file = files_ / (std::to_string(index + 1) + ".jpg");
+      const std::string step = std::to_string(photos[index]);
+      runTool({"convert", "-size", "160x128", "-seed", "7", "plasma:fractal", "-roll", '+' + step + "+0", "-quality",
+               quality, file});
+      runTool({"exiftool", "-q", "-overwrite_original", "-Model=X100", "-DateTimeOriginal=2024:05:01 10:00:07",
+               "-SubSecTimeOriginal=" + step + '0', file});
+    }
+    run("");
+  };
+  exportBurst({0, 1, 2, 3}, "90");
+  ASSERT_NO_FATAL_FAILURE(describe(names(4), {0, 1, 2, 3}));
+  fs::remove(files_ / "4.jpg");
+  exportBurst({1, 2, 3}, "85");
+  EXPECT_EQ(captions(names(3)), "1 2 3 ");
+}
+
 TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhereTheLastOnesLookAlike) {
   const auto exportFrom = [this](int first) {
     for (int number = 1; number <= 4; ++number) {
