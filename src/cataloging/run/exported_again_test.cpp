@@ -156,6 +156,25 @@ TEST_F(ExportedAgain, PhotosOfABurstKeepTheirRecords) {
   EXPECT_EQ(captions(names(3)), "1 2 3 ");
 }
 
+/// All begin with a black picture. Somebody deletes one, has a program write into the others and closes the gap.
+TEST_F(ExportedAgain, FilmsOfASeriesKeepTheirRecords) {
+  const std::vector<std::string> films{"1.mp4", "2.mp4", "3.mp4", "4.mp4"};
+  for (size_t index = 0; index < films.size(); ++index) {
+    const std::string number = std::to_string(index + 1);
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "color=black:s=64x48:d=" + number, "-metadata",
+             "creation_time=2024-05-01T10:0" + number + ":00Z", files_ / films[index]});
+  }
+  run("");
+  ASSERT_NO_FATAL_FAILURE(describe(films, {1, 2, 3, 4}));
+  fs::remove(files_ / films[1]);
+  for (const size_t index : {2, 3}) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-Title=Rome", files_ / films[index]});
+    fs::rename(files_ / films[index], files_ / films[index - 1]);
+  }
+  run("");
+  EXPECT_EQ(captions({films[0], films[1], films[2]}), "1 3 4 ");
+}
+
 TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhereTheLastOnesLookAlike) {
   const auto exportFrom = [this](int first) {
     for (int number = 1; number <= 4; ++number) {

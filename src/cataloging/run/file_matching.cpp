@@ -224,8 +224,8 @@ class FileMatching::Pairs {
         isRedated ? marks_.isSameRedated(known, file, isOneCorrection_) : marks_.looksAlike(known, file) == true;
     if (!isAlike || isLikePutAside(known, file) || isOfOtherName(known, file)) return false;
     if (leadAside(known)) return false;
-    if (isRedated) {
-      // Each photo of a burst may have got the name of the one before it.
+    if (apart != 0 && !known.moment.empty() && !file.moment.empty()) {
+      // Each photo of a burst, or film of a series, may have got the name of the one before it.
       const auto isOfFile = [&](Known& other) {
         return areOfOneMoment(other.moment, file.moment) && marks_.looksAlike(other, file) == true;
       };
@@ -233,7 +233,7 @@ class FileMatching::Pairs {
         return areOfOneMoment(known.moment, other.moment) && marks_.looksAlike(known, other) == true;
       };
       if (std::ranges::any_of(lost_, isOfFile) || std::ranges::any_of(files_, isOfRecord)) return false;
-      ++corrections_[*apart];
+      if (isRedated) ++corrections_[*apart];
     }
     return true;
   }
@@ -477,7 +477,9 @@ class FileMatching::Pairs {
         if (hasNewName && !isNamed && mayBeOfNeighbour(file)) return false;
         // People have brightened or cropped what they save elsewhere. The next photo of a burst has the same second,
         // and shows nearly the same.
-        const bool isTold = tellsMoment(file) && (isNamed || isNamedByPeople(known, file) ||
+        // Films may all begin with one title.
+        const bool isFilmOfSeries = !hasNewName && media::isMovieMoment(file.moment, file.path);
+        const bool isTold = tellsMoment(file) && (isNamed || isFilmOfSeries || isNamedByPeople(known, file) ||
                                                   (isExact(known.moment) && isExact(file.moment)));
         return isTold ? !marks_.hasNothingOf(known, file)
                       : marks_.looksAlike(known, file) == true &&
