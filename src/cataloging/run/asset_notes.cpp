@@ -14,8 +14,11 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/field_def.h"
+#include "model/fields/field_options.h"
+#include "model/fields/plug_in_fields.h"
 #include "model/record/catalog_fields.h"
 #include "model/record/value_store.h"
+#include "operations/catalogs/catalog_helpers.h"
 
 namespace cataloging {
 namespace {
@@ -23,6 +26,16 @@ namespace {
 using namespace record_field_uid;
 
 bool isRelation(const GUID& field) { return field == kRelatedSubAssets || field == kRelatedMasterAssets; }
+
+/// None that any catalog may have for its own use.
+bool isMadeByProgram(const GUID& field) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IFieldSupport> ofCataloger;
+  BaseType type{};
+  return !field_option::findBuiltIn(LayoutKind::kRecords, field) && !isPlugInField(field) &&
+         field != kSourceAssetState && duGetFieldSupport(LayoutKind::kRecords, ofCataloger.out()) &&
+         FAILED(ofCataloger->GetFieldType(field, &type));
+}
 
 ByteSpan bytesIn(const auto& values) {
   return {reinterpret_cast<const uint8_t*>(std::data(values)), std::size(values) * sizeof(*std::data(values))};
@@ -201,18 +214,19 @@ const std::vector<AssetNotes::Field>& AssetNotes::fields() {
       continue;
     }
     const bool isEditable = field.hasFlag(field_flag::kUserEditable);
-    if (!isEditable && field.type() != BaseType::kString) continue;
+    const bool isOfProgram = !isEditable && isMadeByProgram(field.uid());
+    if (!isEditable && !isOfProgram && field.type() != BaseType::kString) continue;
     const bool joinsTexts = field.GetAddingReadAll() || field.GetUpdatingReadAll();
     if (auto empty = emptyValueOf(field.type())) {
-      (isEditable ? *fields_ : ownTexts_)
-          .push_back({id, field.uid(), keyOf(field.uid()), std::move(*empty), joinsTexts});
+      (isEditable ? *fields_ : otherFields_)
+          .push_back({id, field.uid(), keyOf(field.uid()), std::move(*empty), joinsTexts, isOfProgram});
     }
   }
   return *fields_;
 }
 
 bool AssetNotes::isOfField(uint32_t key) {
-  return std::ranges::count(fields(), key, &Field::key) > 0 || std::ranges::count(ownTexts_, key, &Field::key) > 0;
+  return std::ranges::count(fields(), key, &Field::key) > 0 || std::ranges::count(otherFields_, key, &Field::key) > 0;
 }
 
 AssetNotes::Digest AssetNotes::digestOf(const Field& field, const FieldValue& value) {
@@ -238,6 +252,13 @@ AssetNotes::Digest AssetNotes::digestOf(const Field& field, const FieldValue& va
   MD5Digest full;
   MD5Final(full.data(), &context);
   return loadValue<Digest>(full.data());
+}
+
+/// Empty once a program has entered something else.
+std::vector<AssetNotes::Digest> AssetNotes::notesOfPreset(const Field& field, const std::optional<FieldValue>& value,
+                                                          std::span<const Digest> notes) {
+  const auto digest = field.isOfProgram && value ? std::optional(digestOf(field, *value)) : std::nullopt;
+  return digest && std::ranges::count(notes, *digest) > 0 ? std::vector{*digest} : std::vector<Digest>();
 }
 
 AssetNotes::Digest AssetNotes::digestOf(const Entry& entry) {
@@ -293,21 +314,30 @@ bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
     if (const auto filter = tag.filterBehind(field.uid)) notes.push_back(sourceNote(field.key, *filter));
   }
+  // What the fields of programs begin with is no entry.
+  for (const Field& field : otherFields_) {
+    const auto value = field.isOfProgram ? valueOf(field) : std::nullopt;
+    if (value && !tag.isWritten(field.uid)) notes.push_back(digestOf(field, *value));
+  }
   append(notes, keywordNotes(record, tag, {}));
   keepCategories(record, tag, {}, notes);
-  return followOwnTexts(record, tag, {}, notes) && write(record, notes);
+  return followOtherFields(record, tag, {}, notes) && write(record, notes);
 }
 
-bool AssetNotes::followOwnTexts(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                                std::vector<Digest>& notes) {
+bool AssetNotes::followOtherFields(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
+                                   std::vector<Digest>& notes) {
   const Values valueOf(record);
-  for (const Field& field : ownTexts_) {
+  for (const Field& field : otherFields_) {
     const auto noted = sourceNotesIn(former, field.key);
+    append(notes, notesOfPreset(field, valueOf(field), former));
     if (const auto filter = tag.filterBehind(field.uid)) {
       if (valueOf(field)) notes.push_back(sourceNote(field.key, *filter));
+    } else if (field.isOfProgram && tag.isWritten(field.uid)) {
+      notes.push_back(sourceNote(field.key, kNoFilter));
     } else if (noted.empty() || tag.isWritten(field.uid)) {
       // Another program has brought it.
-    } else if (!areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, field.key)) {
+    } else if (!std::holds_alternative<CXString>(field.empty) ||
+               !areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, field.key)) {
       append(notes, noted);
     } else if (FAILED(queryInterface<IAssetInformation>(record)->setString(field.uid, {}))) {  // It may come back.
       return false;
@@ -384,6 +414,32 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
     entries.push_back({field.uid, std::move(*value)});
   }
   return entries;
+}
+
+AssetNotes::Entries AssetNotes::entriesOfPrograms(IAssetTag* record) {
+  Entries entries;
+  fields();
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
+  const Values valueOf(record);
+  for (const Field& field : otherFields_) {
+    auto value = field.isOfProgram && sourceNotesIn(notes, field.key).empty() ? valueOf(field) : std::nullopt;
+    if (value && notesOfPreset(field, value, notes).empty()) entries.push_back({field.uid, std::move(*value)});
+  }
+  return entries;
+}
+
+bool AssetNotes::takeEntriesOfPrograms(IAssetTag* record, IAssetTag* other, bool takesMarks) {
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
+  const Entries own = entriesOfPrograms(record);
+  bool hasTaken = false;
+  for (const Entry& entry : entriesOfPrograms(other)) {
+    const bool isFree =
+        sourceNotesIn(notes, keyOf(entry.field)).empty() && std::ranges::count(own, entry.field, &Entry::field) == 0;
+    if (isFree && (takesMarks || entry.description() == Description::kTexts)) {
+      hasTaken |= RecordValueStore(record, entry.field).write(entry.value);
+    }
+  }
+  return hasTaken;
 }
 
 bool AssetNotes::noteTemplate(IAssetTag* record) {
@@ -574,7 +630,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
     if (!isPutBack) return false;
   }
   keepCategories(record, tag, former, notes, isOnlyCopy);
-  return followOwnTexts(record, tag, former, notes) && write(record, notes);
+  return followOtherFields(record, tag, former, notes) && write(record, notes);
 }
 
 /// Both null when it cannot be read.
@@ -645,7 +701,10 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
     if (value) notes.push_back(digestOf(field, *value));
   }
   const bool areKeywordsBehind = std::ranges::count(leftOut, kKeywords) > 0;
-  for (const Field& field : ownTexts_) append(notes, sourceNotesIn(former, field.key));
+  for (const Field& field : otherFields_) {
+    append(notes, sourceNotesIn(former, field.key));
+    append(notes, notesOfPreset(field, valueOf(field), former));
+  }
   append(notes, areKeywordsBehind ? sourceNotesIn(former, keyOfKeywords()) : keywordNotes(reading, *tag, former));
   keepCategories(record, *tag, former, notes);
   return write(record, notes) && SUCCEEDED(record->saveRecord());

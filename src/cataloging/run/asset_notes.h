@@ -28,7 +28,8 @@ namespace cataloging {
 enum class Description : uint8_t { kNone, kMarks, kKeywords, kTexts };
 
 /// Covers the fields that users may edit, except relations and, but for the thumbnail, pictures. Of the other texts it
-/// only knows which filter has filled them. For the records of one catalog, whose field definitions it reads when they
+/// only knows which filter has filled them. What programs enter in fields that they have made for themselves is no
+/// description, but goes with one. For the records of one catalog, whose field definitions it reads when they
 /// are first needed.
 class AssetNotes {
  public:
@@ -75,6 +76,11 @@ class AssetNotes {
   Entries entriesFor(IAssetTag* record, IAssetTag* other);
   /// The most that any of them says. Somebody may also have chosen categories.
   static Description descriptionIn(const Entries& entries, bool hasCategories);
+  /// What programs have entered in fields that they have made, and that users may not edit.
+  Entries entriesOfPrograms(IAssetTag* record);
+  /// Gives the record those of the other one in fields for which neither a program nor its asset has given it a value.
+  /// Without marks, it's the texts alone. Does not save. Answers whether there were any.
+  bool takeEntriesOfPrograms(IAssetTag* record, IAssetTag* other, bool takesMarks = true);
   /// Whether the record is in the category since its asset has a keyword for that.
   bool isOfKeyword(IAssetTag* record, int32_t category) const;
   /// Those that somebody has emptied, though the asset had given a value.
@@ -107,7 +113,8 @@ class AssetNotes {
     GUID uid;
     uint32_t key;  ///< Under which the notes keep who has filled it.
     FieldValue empty;
-    bool joinsTexts = false;  ///< Of several fields of the asset.
+    bool joinsTexts = false;   ///< Of several fields of the asset.
+    bool isOfProgram = false;  ///< Which has made it for itself.
   };
 
   struct Reading {
@@ -118,21 +125,23 @@ class AssetNotes {
   Reading readAsset(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) const;
   static Digest digestOf(const Field& field, const FieldValue& value);
   Digest digestOf(const Entry& entry);
+  static std::vector<Digest> notesOfPreset(const Field& field, const std::optional<FieldValue>& value,
+                                           std::span<const Digest> notes);
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::vector<Digest> notes);
   static bool replace(IAssetTag* record, std::vector<Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
                       std::vector<Digest>& notes, bool isOnlyCopy = false);
-  /// Notes which filter has filled each text that people can't change, and empties those that the asset has no more.
-  bool followOwnTexts(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                      std::vector<Digest>& notes);
+  /// Notes which filter has filled each field that people can't change, and empties texts that the asset has no more.
+  bool followOtherFields(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
+                         std::vector<Digest>& notes);
   const std::vector<Field>& fields();
   bool isOfField(uint32_t key);
 
   CAppEnv* const env_;
   ICatalog* const catalog_;
   std::optional<std::vector<Field>> fields_;
-  std::vector<Field> ownTexts_;  ///< Those that people can't change.
+  std::vector<Field> otherFields_;  ///< Texts that people can't change, and what programs have made for themselves.
 };
 
 }  // namespace cataloging

@@ -159,6 +159,7 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other, bool takesMar
     if (takesMarks || entry.description() == Description::kTexts)
       RecordValueStore(record, entry.field).write(entry.value);
   }
+  notes_->takeEntriesOfPrograms(record, other, takesMarks);
   if (!takesMarks) return;
   for (const int32_t category : categories) {
     if (!isInCategory(queryInterface<IAssetTagCategories>(record), category)) assignCategory(record, category);

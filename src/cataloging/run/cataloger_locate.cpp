@@ -126,6 +126,7 @@ bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAn
   for (const AssetNotes::Entry& entry : entries) {
     if (!RecordValueStore(record, entry.field).write(entry.value)) return false;
   }
+  notes_->takeEntriesOfPrograms(record, other);
   if (!takeSourceOf(other, record)) return false;
   const auto assigned = queryInterface<IAssetTagCategories>(record);
   return std::ranges::all_of(categoriesOf(queryInterface<IAssetTagCategories>(other)), [&](int32_t category) {
@@ -139,6 +140,7 @@ bool CCataloger::isAsJoined(IAssetTag* joined) {
   const auto categories = [](IAssetTag* record) { return categoriesOf(queryInterface<IAssetTagCategories>(record)); };
   const auto present = fetchRecord(nullptr, idOf(joined));
   return present && mayBeJoined(present) && notes_->entriesOf(present) == notes_->entriesOf(joined) &&
+         notes_->entriesOfPrograms(present) == notes_->entriesOfPrograms(joined) &&
          categories(present) == categories(joined);
 }
 
@@ -293,12 +295,13 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
     return entries;
   };
   const auto isDescribed = [&](IAssetTag* record) { return descriptionOf(record) != Description::kNone; };
-  // Somebody may have described only the slides of a presentation.
+  // Somebody may have described only the slides of a presentation, or a program the record.
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   const auto descriptionWithContentsOf = [&](IAssetTag* record) {
     const Description own = descriptionOf(record);
-    return own == Description::kNone && std::ranges::any_of(links.fetchBelow(record), isDescribed) ? Description::kMarks
-                                                                                                   : own;
+    const bool saysMore = own == Description::kNone && (!notes_->entriesOfPrograms(record).empty() ||
+                                                        std::ranges::any_of(links.fetchBelow(record), isDescribed));
+    return saysMore ? Description::kMarks : own;
   };
   const auto isDescribedInside = [&](IAssetTag* record) {
     return descriptionWithContentsOf(record) != Description::kNone;
@@ -331,9 +334,12 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
     const auto grants = original ? grantsOf(original) : std::nullopt;
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
     describeContentsLike(copy, original, /*areNew=*/false);
-    if (!isDescribed(original)) continue;
     keepingOthersEntries(copy, [&] {
       if (!isUntouched(copy)) return true;
+      if (!isDescribed(original)) {
+        return !notes_->takeEntriesOfPrograms(copy, original) ||
+               saveChangeByRun(copy, AssetNotes::lastChangeByPeople(copy));
+      }
       const AssetNotes::Entries own = enteredIn(copy);
       const uint32_t ownChange = isDescribed(copy) ? AssetNotes::lastChangeByPeople(copy) : 0;
       describeLike(copy, original, /*takesMarks=*/!isChangedSince(original, copy));

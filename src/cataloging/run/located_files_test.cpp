@@ -2,6 +2,7 @@
 #include <chrono>
 #include <filesystem>
 
+#include "model/fields/field_def.h"
 #include "operations/selection/relocated_files.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
@@ -234,6 +235,19 @@ TEST_F(LocatedFiles, KeepTheirNewRecordsUnlessTheUserAgrees) {
   for (const std::string& name : names) write("best/" + name, "-Artist=Ann");
   run("best");
   expectBoth("best/");
+}
+
+TEST_F(LocatedFiles, KeepWhatAProgramHasEnteredInTheRecordThatGoes) {
+  CFieldDef order;
+  ASSERT_TRUE(order.initialize(env_, catalog(), LayoutKind::kRecords, GUID::generate(), true, false) && order.Save());
+  photograph("Rome/1.jpg", "11");
+  const int32_t former = enter("Rome/1.jpg", kCaption, "Rome");
+  fs::copy(files_ / "Rome", files_ / "Italy");
+  run("Italy");
+  enter("Italy/1.jpg", order.uid(), "paid");
+  fs::remove_all(files_ / "Rome");
+  EXPECT_TRUE(locate(former, "Italy/1.jpg"));
+  EXPECT_EQ(valuesOf("Italy/1.jpg", order.uid()), "paid;");
 }
 
 /// The photos of a journey are often cataloged at home before their records come from the laptop's catalog.

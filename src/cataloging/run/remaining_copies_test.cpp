@@ -8,6 +8,7 @@
 #include "cataloging/run/asset_notes.h"
 #include "interfaces/assets/relations.h"
 #include "interfaces/catalog/catalog.h"
+#include "model/fields/field_def.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_on_disk.h"
@@ -77,6 +78,29 @@ TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
   enter(recordOf("copies/1.txt"), {});
   run("copies");
   EXPECT_EQ(captionOf("copies/1.txt"), "(none)") << "Somebody has deleted it.";
+}
+
+/// Users can't edit these, unless the program lets them.
+TEST_F(RemainingCopies, GetWhatProgramsHaveEnteredInFieldsOfTheirOwn) {
+  CFieldDef state;
+  ASSERT_TRUE(state.initialize(env_, catalog(), LayoutKind::kRecords, GUID::generate(), true, false) &&
+              state.setName(u"State") && state.SetInitialValue(u"new") && state.SetUseInitialValue(true) &&
+              state.Save());
+  for (const std::string name : {"1", "2", "3"}) files_.write("May/" + name + ".txt", "letter " + name);
+  run("");
+  for (const std::string name : {"1", "2"}) {
+    const auto original = recordOf("May/" + name + ".txt");
+    ASSERT_EQ(original.as<IAssetInformation>()->setString(state.uid(), u"paid " + CXString(name)), S_OK);
+    enter(original, name == "1" ? u"Ann" : u"");
+  }
+  for (const std::string name : {"1", "2", "3"}) copy("May/" + name + ".txt", "copies/" + name + ".txt");
+  run("");
+  fs::remove_all(files_ / "May");
+  run("copies");
+  EXPECT_EQ(captionOf("copies/1.txt"), "Ann");
+  EXPECT_EQ(text(recordOf("copies/1.txt"), state.uid()), u"paid 1");
+  EXPECT_EQ(text(recordOf("copies/2.txt"), state.uid()), u"paid 2");
+  EXPECT_EQ(text(recordOf("copies/3.txt"), state.uid()), u"new");
 }
 
 TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {

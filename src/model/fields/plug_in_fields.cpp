@@ -78,7 +78,8 @@ bool addPlugInFields(ICatalog* catalog) {
          });
 }
 
-bool isSeldomFilled(const GUID& field) {
-  return field != record_field_uid::kTitle &&
-         std::ranges::find(kPlugInFields, field, &PlugInField::uid) != std::end(kPlugInFields);
+bool isPlugInField(const GUID& field) {
+  return std::ranges::find(kPlugInFields, field, &PlugInField::uid) != std::end(kPlugInFields);
 }
+
+bool isSeldomFilled(const GUID& field) { return field != record_field_uid::kTitle && isPlugInField(field); }

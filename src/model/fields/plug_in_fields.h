@@ -9,5 +9,7 @@ struct ICatalog;
 /// Passes over those that the catalog has.
 bool addPlugInFields(ICatalog* catalog);
 
+bool isPlugInField(const GUID& field);
+
 /// Whether the field is one of these that most records have no value for: all but the title, which users type too.
 bool isSeldomFilled(const GUID& field);
