@@ -27,11 +27,12 @@ using namespace record_field_uid;
 
 bool isRelation(const GUID& field) { return field == kRelatedSubAssets || field == kRelatedMasterAssets; }
 
-/// None that any catalog may have for its own use.
-bool isMadeByProgram(const GUID& field) {
+/// None that any catalog may have for its own use, but for the text of documents, which programs read in scans.
+bool isOfPrograms(const GUID& field) {
   const ErrorSilencer quiet;
   CInterfacePtr<IFieldSupport> ofCataloger;
   BaseType type{};
+  if (field == kDocumentText) return true;
   return !field_option::findBuiltIn(LayoutKind::kRecords, field) && !isPlugInField(field) &&
          field != kSourceAssetState && duGetFieldSupport(LayoutKind::kRecords, ofCataloger.out()) &&
          FAILED(ofCataloger->GetFieldType(field, &type));
@@ -214,7 +215,7 @@ const std::vector<AssetNotes::Field>& AssetNotes::fields() {
       continue;
     }
     const bool isEditable = field.hasFlag(field_flag::kUserEditable);
-    const bool isOfProgram = !isEditable && isMadeByProgram(field.uid());
+    const bool isOfProgram = !isEditable && isOfPrograms(field.uid());
     if (!isEditable && !isOfProgram && field.type() != BaseType::kString) continue;
     const bool joinsTexts = field.GetAddingReadAll() || field.GetUpdatingReadAll();
     if (auto empty = emptyValueOf(field.type())) {

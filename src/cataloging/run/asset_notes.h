@@ -28,9 +28,9 @@ namespace cataloging {
 enum class Description : uint8_t { kNone, kMarks, kKeywords, kTexts };
 
 /// Covers the fields that users may edit, except relations and, but for the thumbnail, pictures. Of the other texts it
-/// only knows which filter has filled them. What programs enter in fields that they have made for themselves is no
-/// description, but goes with one. For the records of one catalog, whose field definitions it reads when they
-/// are first needed.
+/// only knows which filter has filled them. What programs enter in fields that they have made for themselves, or read
+/// in a scan, is no description, but goes with one. For the records of one catalog, whose field definitions it reads
+/// when they are first needed.
 class AssetNotes {
  public:
   struct Entry {
@@ -76,7 +76,7 @@ class AssetNotes {
   Entries entriesFor(IAssetTag* record, IAssetTag* other);
   /// The most that any of them says. Somebody may also have chosen categories.
   static Description descriptionIn(const Entries& entries, bool hasCategories);
-  /// What programs have entered in fields that they have made, and that users may not edit.
+  /// What programs have entered where users may not, in fields of their own or as the text of a document.
   Entries entriesOfPrograms(IAssetTag* record);
   /// Gives the record those of the other one in fields for which neither a program nor its asset has given it a value.
   /// Without marks, it's the texts alone. Does not save. Answers whether there were any.
@@ -114,7 +114,7 @@ class AssetNotes {
     uint32_t key;  ///< Under which the notes keep who has filled it.
     FieldValue empty;
     bool joinsTexts = false;   ///< Of several fields of the asset.
-    bool isOfProgram = false;  ///< Which has made it for itself.
+    bool isOfProgram = false;  ///< Rather than of the asset.
   };
 
   struct Reading {
@@ -141,7 +141,7 @@ class AssetNotes {
   CAppEnv* const env_;
   ICatalog* const catalog_;
   std::optional<std::vector<Field>> fields_;
-  std::vector<Field> otherFields_;  ///< Texts that people can't change, and what programs have made for themselves.
+  std::vector<Field> otherFields_;  ///< Texts that people can't change, and what programs enter.
 };
 
 }  // namespace cataloging

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "model/fields/field_def.h"
+#include "model/fields/plug_in_fields.h"
 #include "operations/selection/relocated_files.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
@@ -237,7 +238,9 @@ TEST_F(LocatedFiles, KeepTheirNewRecordsUnlessTheUserAgrees) {
   expectBoth("best/");
 }
 
+/// Such as the words that it has read in a scan.
 TEST_F(LocatedFiles, KeepWhatAProgramHasEnteredInTheRecordThatGoes) {
+  ASSERT_TRUE(addPlugInFields(catalog()));
   CFieldDef order;
   ASSERT_TRUE(order.initialize(env_, catalog(), LayoutKind::kRecords, GUID::generate(), true, false) && order.Save());
   photograph("Rome/1.jpg", "11");
@@ -245,9 +248,11 @@ TEST_F(LocatedFiles, KeepWhatAProgramHasEnteredInTheRecordThatGoes) {
   fs::copy(files_ / "Rome", files_ / "Italy");
   run("Italy");
   enter("Italy/1.jpg", order.uid(), "paid");
+  enter("Italy/1.jpg", kDocumentText, "FORVM");
   fs::remove_all(files_ / "Rome");
   EXPECT_TRUE(locate(former, "Italy/1.jpg"));
   EXPECT_EQ(valuesOf("Italy/1.jpg", order.uid()), "paid;");
+  EXPECT_EQ(valuesOf("Italy/1.jpg", kDocumentText), "FORVM;");
 }
 
 /// The photos of a journey are often cataloged at home before their records come from the laptop's catalog.
