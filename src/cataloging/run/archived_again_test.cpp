@@ -118,13 +118,19 @@ TEST_F(ArchivedAgain, AnotherArchiveInItsPlaceHasRecordsOfItsOwn) {
   }
 }
 
-/// Downloaded albums have the same name each time. One that is packed anew has something of the former one.
+/// Downloaded albums have the same name each time, and so may their pictures. One that is packed anew has something of
+/// the former one.
 TEST_F(ArchivedAgain, LeavesItsCaptionToNoOtherArchiveOnceItWasMissing) {
-  pack({{"1.txt", "one"}, {"2.txt", "two"}});
-  const auto former = record(run("a.zip").at(0).recordID);
-  former.as<IAssetInformation>()->setString(kCaption, u"Ann");
-  ASSERT_EQ(former->saveRecord(), S_OK);
+  const auto picture = [&](const std::string& seed) {
+    runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
+             "-normalize", "-scale", "160x128", files_ / "picture.jpg"});
+    return files_.read("picture.jpg");
+  };
   const auto captionOnceReplacedBy = [&](const std::vector<std::pair<std::string, std::string>>& files) {
+    pack({{"1.txt", "one"}, {"2.txt", "two"}, {"3.jpg", picture("3")}});
+    const auto former = record(run("a.zip").at(0).recordID);
+    former.as<IAssetInformation>()->setString(kCaption, u"Ann");
+    EXPECT_EQ(former->saveRecord(), S_OK);
     fs::remove(files_ / "a.zip");
     fs::remove_all(files_ / "in");
     run("");
@@ -133,6 +139,7 @@ TEST_F(ArchivedAgain, LeavesItsCaptionToNoOtherArchiveOnceItWasMissing) {
   };
   EXPECT_EQ(captionOnceReplacedBy({{"2.txt", "new"}, {"3.txt", "three"}}), u"Ann");
   EXPECT_EQ(captionOnceReplacedBy({{"4.txt", "four"}}), u"(none)");
+  EXPECT_EQ(captionOnceReplacedBy({{"3.jpg", picture("4")}}), u"(none)");
 }
 
 /// People download an album again once it has got more photos, and delete the former download.

@@ -398,7 +398,7 @@ bool FileMatching::isSuccessorOfGone(const Known& known, const std::string& path
     CInterfacePtr<IAssetAccess> archive;
     const bool isPacked = member && SUCCEEDED(member->GetArchiveAsset(archive.out()));
     const auto place = isPacked ? localFilePath(archive) : std::nullopt;
-    return place && nativePath(*place) == path;
+    return place && nativePath(*place) == path && !isOtherMember(packed, member.as<IAssetAccess>());
   };
   return std::ranges::none_of(SubAssetLinks(cataloger_.env_, fetch).recordsBelow(record), isPackedThere);
 }
