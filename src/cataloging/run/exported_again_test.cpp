@@ -156,6 +156,26 @@ TEST_F(ExportedAgain, PhotosOfABurstKeepTheirRecords) {
   EXPECT_EQ(captions(names(3)), "1 2 3 ");
 }
 
+/// Such programs write zeros for the part of the second, or name the camera in their own way.
+TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhenAProgramDatesThemAnew) {
+  const std::string file = files_ / "1.jpg";
+  const auto date = [&](const std::string& time, const std::string& part, const std::string& camera) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-Model=" + camera, "-DateTimeOriginal=2024:05:01 " + time,
+             "-SubSecTimeOriginal=" + part, file});
+    run("");
+  };
+  runTool({"convert", "-size", "160x128", "-seed", "7", "plasma:fractal", file});
+  date("10:00:07", "31", "X100");
+  ASSERT_NO_FATAL_FAILURE(describe({"1.jpg"}, {1}));
+  runTool({"mogrify", "-rotate", "90", "-quality", "80", file});
+  date("12:00:00", "00", "X100");
+  EXPECT_EQ(captions({"1.jpg"}), "1 ");
+  date("12:00:00", "31", "X100");
+  runTool({"mogrify", "-rotate", "90", "-quality", "85", file});
+  date("12:00:00", "31", "Camera X-100");
+  EXPECT_EQ(captions({"1.jpg"}), "1 ");
+}
+
 /// All begin with a black picture. Somebody deletes one, has a program write into the others and closes the gap.
 TEST_F(ExportedAgain, FilmsOfASeriesKeepTheirRecords) {
   const std::vector<std::string> films{"1.mp4", "2.mp4", "3.mp4", "4.mp4"};

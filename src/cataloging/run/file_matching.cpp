@@ -215,9 +215,7 @@ class FileMatching::Pairs {
     const auto apart = media::secondsBetween(known.moment, momentOf(file));
     if (apart == 0 && tellsMoment(file)) return true;
     if (known.isWaiting) return apart == 0 && marks_.looksAlike(known, file) == true;
-    // Who corrects a clock keeps the part of the second. Another one is that of the next photo of a burst.
-    const bool isOfOtherPart = !apart && isExact(known.moment) && isExact(file.moment);
-    if (isOfOtherPart && !marks_.isSameRedated(known, file)) return false;
+    if (media::areOfOtherParts(known.moment, file.moment) && !marks_.isSameRedated(known, file)) return false;
     if (apart && countCorrected(*apart) >= kEnoughClocks) return true;
     const bool isRedated = apart.value_or(0) != 0;
     const bool isAlike =

@@ -157,6 +157,11 @@ std::optional<int64_t> secondsOf(std::string_view time) {
   return ::timegm(&parts);
 }
 
+/// One may tell it more exactly.
+bool haveOneFraction(const MomentParts& a, const MomentParts& b) {
+  return a.fraction.starts_with(b.fraction) || b.fraction.starts_with(a.fraction);
+}
+
 }  // namespace
 
 std::string photoMomentOf(const std::string& path) {
@@ -180,8 +185,7 @@ std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view 
   const MomentParts a(moment);
   const MomentParts b(other);
   const auto isPartOf = [](std::string_view part, std::string_view whole) { return whole.find(part) != whole.npos; };
-  const bool areAlike = (a.fraction.starts_with(b.fraction) || b.fraction.starts_with(a.fraction)) &&
-                        (isPartOf(a.camera, b.camera) || isPartOf(b.camera, a.camera));
+  const bool areAlike = haveOneFraction(a, b) && (isPartOf(a.camera, b.camera) || isPartOf(b.camera, a.camera));
   if (!areAlike || a.time.empty() || b.time.empty()) return std::nullopt;
   if (a.time == b.time) return 0;
   const auto time = secondsOf(a.time);
@@ -214,6 +218,10 @@ bool isExact(std::string_view moment) {
 bool isExactBeside(std::string_view moment, std::string_view other) {
   const MomentParts parts(moment);
   return isExact(moment) || (!parts.fraction.empty() && isExact(other) && parts.camera == MomentParts(other).camera);
+}
+
+bool areOfOtherParts(std::string_view moment, std::string_view other) {
+  return isExact(moment) && isExact(other) && !haveOneFraction(MomentParts(moment), MomentParts(other));
 }
 
 bool isOfClock(std::string_view moment) {

@@ -28,6 +28,9 @@ bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks cloc
 bool isExact(std::string_view moment);
 /// The same also for a whole second where that of another photo shows that the camera tells fractions.
 bool isExactBeside(std::string_view moment, std::string_view other);
+/// Whether each tells another part of the second, as the photos of a burst do. Who corrects a clock keeps that, or has
+/// a program that writes zeros.
+bool areOfOtherParts(std::string_view moment, std::string_view other);
 /// Whether a camera's clock has told the second. People date scans to a day or an hour, often whole series to one.
 bool isOfClock(std::string_view moment);
 /// From the first to the other one, if both may come from one camera, and so from one photo whose clock was corrected.
