@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "model/fields/layout_table.h"
 #include "operations/saving/record_saving.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
@@ -178,6 +179,8 @@ TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhenAProgramDatesThemAnew) {
 
 /// All begin with a black picture. Somebody deletes one, has a program write into the others and closes the gap.
 TEST_F(ExportedAgain, FilmsOfASeriesKeepTheirRecords) {
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
   const std::vector<std::string> films{"1.mp4", "2.mp4", "3.mp4", "4.mp4"};
   for (size_t index = 0; index < films.size(); ++index) {
     const std::string number = std::to_string(index + 1);
@@ -193,6 +196,12 @@ TEST_F(ExportedAgain, FilmsOfASeriesKeepTheirRecords) {
   }
   run("");
   EXPECT_EQ(captions({films[0], films[1], films[2]}), "1 3 4 ");
+
+  fs::remove(files_ / films[0]);
+  runTool({"exiftool", "-q", "-overwrite_original", "-Title=Ann", files_ / films[1]});
+  fs::rename(files_ / films[1], files_ / "Ann.mp4");
+  run("");
+  EXPECT_EQ(captions({"Ann.mp4", films[2]}), "3 4 ") << "one has got a name of its own";
 }
 
 TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhereTheLastOnesLookAlike) {

@@ -476,8 +476,9 @@ class FileMatching::Pairs {
         // People have brightened or cropped what they save elsewhere. The next photo of a burst has the same second,
         // and shows nearly the same.
         // Films may all begin with one title.
-        const bool isFilmOfSeries = !hasNewName && media::isMovieMoment(file.moment, file.path);
-        const bool isTold = tellsMoment(file) && (isNamed || isFilmOfSeries || isNamedByPeople(known, file) ||
+        const bool isFilm = media::isMovieMoment(file.moment, file.path);
+        const bool isSameFilm = isFilm && (!hasNewName || marks_.isPlayedIn(known, file));
+        const bool isTold = tellsMoment(file) && (isNamed || isSameFilm || isNamedByPeople(known, file) ||
                                                   (isExact(known.moment) && isExact(file.moment)));
         return isTold ? !marks_.hasNothingOf(known, file)
                       : marks_.looksAlike(known, file) == true &&
