@@ -159,8 +159,11 @@ class CCataloger {
   /// Before a record of another catalog is added. Those that have lost its file come to that first, as when a run meets
   /// it, which would not look for them afterwards.
   void bringRecordsToFileOf(IAssetTag* record);
-  /// Once it has been added: leads it to its file where that has been moved, if another record knows the place.
-  void leadToMovedFile(IAssetTag* record);
+  /// Once it has been added: leads it to its file where that has been moved, if another record knows the place. Answers
+  /// whether it has. What lies in the file follows by its relations, if there are any yet.
+  bool leadToMovedFile(IAssetTag* record);
+  /// The same for the contents once these are related to the record.
+  void leadContentsTo(IAssetTag* container);
   /// For a record that is about to go with its file, which has just been deleted: gives other records of equal files
   /// what people have entered in this one, as a run does after other programs have deleted a file.
   void describeCopiesOf(IAssetTag* deleted);
@@ -327,7 +330,6 @@ class CCataloger {
   /// Begins again with what somebody has entered in the record meanwhile.
   bool keepingOthersEntries(IAssetTag* record, const std::function<bool()>& update);
   bool saveChangeByRun(IAssetTag* record, uint32_t changedByPeople);
-  void leadContentsTo(IAssetTag* container);
   bool noteGone(IAssetTag* record);
   void noteGoneContents(IAssetTag* file, const cataloging::NewLinks& present);
   bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,

@@ -206,21 +206,21 @@ void CCataloger::bringRecordsToFileOf(IAssetTag* record) {
   if (matching_->turnOf(file, info.modificationID) == Turn::kAtOnce) matching_->follow(file, /*hasRecord=*/false);
 }
 
-void CCataloger::leadToMovedFile(IAssetTag* record) {
+bool CCataloger::leadToMovedFile(IAssetTag* record) {
   const ErrorSilencer mayBeElsewhere;
   const auto there = accessOf(env_, record);
   const auto path = there ? localFilePath(there) : std::nullopt;
   const bool mayHaveMoved = !there || (path && hasOtherNumber(env_, record, nativePath(*path)));
   const std::string identity = mayHaveMoved ? identityOf(env_, record) : std::string();
-  if (identity.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
+  if (identity.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return false;
   for (const int32_t id : matching_->copiesOf(record)) {
     const auto other = fetchRecord(nullptr, id);
     const auto file = other && identityOf(env_, other) == identity ? accessOf(env_, other) : nullptr;
     if (!file) continue;
     // Cameras number their photos anew, and an edited one may have left its former version elsewhere.
-    if (!there || matching_->isOtherFile(record, there)) leadToFile(record, file);
-    return;
+    return (!there || matching_->isOtherFile(record, there)) && leadToFile(record, file);
   }
+  return false;
 }
 
 /// For a document or archive that has got the texts of another one: the same for what lies inside. The references of

@@ -57,12 +57,15 @@ class CImport {
   bool importLines(std::vector<int32_t>* newRecords);
   bool importAssetTag(int32_t* id);
   bool fillRecord(IAssetTag* record, const std::vector<CXString>& tokens);
-  void noteRelations(int32_t id, const std::vector<CXString>& tokens);
+  /// Answers whether there are any.
+  bool noteRelations(int32_t id, const std::vector<CXString>& tokens);
+  bool storeRelations();
 
   std::unique_ptr<ImportSource> source_;
   std::unique_ptr<ImportedRelations> relations_;
   std::unique_ptr<ImportedNotes> notes_;
   std::unique_ptr<CCataloger> cataloger_;  ///< Null where there are no other records.
+  std::vector<int32_t> movedContainers_;
   CInterfacePtr<IAssetTagCollection> collection_;
   CInterfacePtr<IPack> permissions_;
   bool stoppedEarly_ = false;

@@ -28,6 +28,7 @@
 #include "operations/exchange/imported_relations.h"
 #include "operations/old_catalogs/media_reference.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/saving/record_finder.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/relocated_files.h"
 #include "platform/system/file_system.h"
@@ -219,12 +220,12 @@ bool CImport::usePermissions(const CPermissions& permissions) {
 bool CImport::ImportAssetTags(std::vector<int32_t>* newRecords) {
   const bool read = importLines(newRecords);
   source_->showCategories(source_->newCategories);
-  if (read) return relations_->store(source_->catalog) && source_->checkAllWasRead();
+  if (read) return storeRelations() && source_->checkAllWasRead();
   // The lines before a faulty one stay, and are related all the same.
   const SavedError reason = SavedError::take();
   {
     const ErrorSilencer quiet;
-    relations_->store(source_->catalog);
+    storeRelations();
   }
   reason.restore();
   return false;
@@ -268,15 +269,24 @@ bool CImport::importAssetTag(int32_t* id) {
       FAILED(record->getRecordID(id))) {
     return false;
   }
-  if (cataloger_) cataloger_->leadToMovedFile(record);
+  const bool hasMoved = cataloger_ && cataloger_->leadToMovedFile(record);
   if (!notes_) notes_ = std::make_unique<ImportedNotes>(source);
   notes_->take(record);
   changes.keep();
-  noteRelations(*id, *tokens);
+  if (noteRelations(*id, *tokens) && hasMoved) movedContainers_.push_back(*id);
   return true;
 }
 
-void CImport::noteRelations(int32_t id, const std::vector<CXString>& tokens) {
+bool CImport::storeRelations() {
+  const bool stored = relations_->store(source_->catalog);
+  RecordFinder records(source_->catalog);
+  for (const int32_t id : std::exchange(movedContainers_, {})) {
+    if (const auto container = records.find(id)) cataloger_->leadContentsTo(container);
+  }
+  return stored;
+}
+
+bool CImport::noteRelations(int32_t id, const std::vector<CXString>& tokens) {
   ImportedRelations::Values values;
   for (size_t i = 0; i < source_->columns.size(); ++i) {
     const auto& field = source_->columns[i].field;
@@ -285,8 +295,10 @@ void CImport::noteRelations(int32_t id, const std::vector<CXString>& tokens) {
     const auto bytes = FieldValues::bytesFromText(tokens[i]);
     if (CAssetXRefField relations; bytes && relations.setData(*bytes)) values.emplace_back(*field, relations);
   }
+  const bool hasAny = !values.empty();
   const auto number = source_->columnOf(export_format::kRecordNumberColumn);
   relations_->add(number ? tokens[*number].toUtf8() : std::string(), id, std::move(values));
+  return hasAny;
 }
 
 bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens) {

@@ -6,6 +6,7 @@
 #include "model/record/records.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/results.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -21,6 +22,12 @@ class MergedCatalogs : public CatalogingTest {
     const auto tag = record(run(name).at(0).recordID);
     ASSERT_OK(queryInterface<IAssetInformation>(tag.get())->setString(kCaption, caption));
     ASSERT_OK(tag->saveRecord());
+  }
+  std::vector<std::string> captionsOf(const std::string& name) {
+    const auto found = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name));
+    std::vector<std::string> captions;
+    for (const int32_t id : found.value()) captions.push_back(text(record(id), kCaption).toUtf8());
+    return captions;
   }
 };
 
@@ -43,11 +50,28 @@ TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesWhoseNewPlaceOnlyOneOfThemKnows
     other->reset();
     useCatalog(main);
     ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
-    const auto found = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(knowing + "/1.txt"));
-    std::vector<std::string> captions;
-    for (const int32_t id : found.value()) captions.push_back(text(record(id), kCaption).toUtf8());
-    EXPECT_THAT(captions, testing::UnorderedElementsAre("Ann", "Bob")) << knowing;
+    EXPECT_THAT(captionsOf(knowing + "/1.txt"), testing::UnorderedElementsAre("Ann", "Bob")) << knowing;
   }
+}
+
+TEST_F(MergedCatalogs, KeepCaptionsInsideMovedArchives) {
+  const auto main = collection_;
+  CRefPtr<CCatalogCollection> other;
+  CRefPtr<CRecords> records;
+  runTool({"zip", "-qj", files_ / "new.zip", files_.write("1.txt", "a letter")});
+  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "other.kcf", other.out()));
+  useCatalog(other);
+  const auto packed = record(run("new.zip").back().recordID);
+  ASSERT_OK(queryInterface<IAssetInformation>(packed.get())->setString(kCaption, u"Bob"));
+  ASSERT_OK(packed->saveRecord());
+  ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+  std::filesystem::rename(files_ / "new.zip", files_ / "filed.zip");
+  useCatalog(main);
+  const int32_t last = run("filed.zip").back().recordID;
+  ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
+  const auto letter = record(last + 2);  // Behind the archive.
+  EXPECT_EQ(text(letter, kCaption), u"Bob");
+  EXPECT_TRUE(cataloging::accessOf(env_, letter));
 }
 
 }  // namespace
