@@ -4,6 +4,7 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
+#include "cataloging/run/cataloger.h"
 #include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog_properties.h"
@@ -177,6 +178,7 @@ bool CRecords::addRecord(CRecord* source, const CXString& handlingSet, CRecord**
   if (isFiled) adoptBroughtFolder({.env = environment, .catalog = catalog_, .categories = targetTree, .tag = tag});
   if (isFiled && duSaveAssetTag(environment, tag, tWriteMetaMode::kMayAsk, false) &&
       duSynchronizeStrictCatalog(tag, environment, 0) && SUCCEEDED(recordSet_->addAssetTag(tag))) {
+    CCataloger(environment, catalog_, targetTree).leadToMovedFile(tag);
     return wrap(tag, handlingSet, record);
   }
   const ErrorSilencer quiet;

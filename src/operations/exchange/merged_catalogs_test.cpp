@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "model/record/record.h"
 #include "model/record/records.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/results.h"
@@ -72,6 +73,25 @@ TEST_F(MergedCatalogs, KeepCaptionsInsideMovedArchives) {
   const auto letter = record(last + 2);  // Behind the archive.
   EXPECT_EQ(text(letter, kCaption), u"Bob");
   EXPECT_TRUE(cataloging::accessOf(env_, letter));
+}
+
+TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesAlsoWhenAProgramCopiesTheRecords) {
+  const auto main = collection_;
+  CRefPtr<CCatalogCollection> other;
+  CRefPtr<CRecords> source;
+  CRefPtr<CRecords> target;
+  CRefPtr<CRecord> original;
+  CRefPtr<CRecord> copy;
+  files_.write("new.txt", "a letter");
+  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "other.kcf", other.out()));
+  useCatalog(other);
+  describe("new.txt", u"Bob");
+  std::filesystem::rename(files_ / "new.txt", files_ / "filed.txt");
+  useCatalog(main);
+  describe("filed.txt", u"Ann");
+  ASSERT_TRUE(other->getRecords(source.out()) && main->getRecords(target.out()));
+  ASSERT_TRUE(source->getRecord(0, {}, original.out()) && target->addRecord(original, {}, copy.out()));
+  EXPECT_THAT(captionsOf("filed.txt"), testing::UnorderedElementsAre("Ann", "Bob"));
 }
 
 }  // namespace
