@@ -213,14 +213,19 @@ bool CCataloger::leadToMovedFile(IAssetTag* record) {
   const bool mayHaveMoved = !there || (path && hasOtherNumber(env_, record, nativePath(*path)));
   const std::string identity = mayHaveMoved ? identityOf(env_, record) : std::string();
   if (identity.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return false;
-  for (const int32_t id : matching_->copiesOf(record)) {
-    const auto other = fetchRecord(nullptr, id);
-    const auto file = other && identityOf(env_, other) == identity ? accessOf(env_, other) : nullptr;
-    if (!file) continue;
-    // Cameras number their photos anew, and an edited one may have left its former version elsewhere.
-    return (!there || matching_->isOtherFile(record, there)) && leadToFile(record, file);
-  }
-  return false;
+  const auto findBy = [&](const std::vector<int32_t>& records) {
+    CInterfacePtr<IAssetAccess> file;
+    for (auto id = records.begin(); !file && id != records.end(); ++id) {
+      const auto other = fetchRecord(nullptr, *id);
+      if (other && identityOf(env_, other) == identity) file = accessOf(env_, other);
+    }
+    return file;
+  };
+  auto file = findBy(matching_->copiesOf(record));
+  // Somebody may have written into it since, which takes longer to find.
+  if (!file) file = findBy(matching_->recordsOfSameFile(record));
+  // Cameras number their photos anew, and an edited one may have left its former version elsewhere.
+  return file && (!there || matching_->isOtherFile(record, there)) && leadToFile(record, file);
 }
 
 /// For a document or archive that has got the texts of another one: the same for what lies inside. The references of

@@ -134,6 +134,8 @@ class FileMatching {
                                   const std::function<bool(IAssetTag* record)>& isDescribed) const;
   /// The records of other files that hold the same as the record's one did. None where there are many.
   std::vector<int32_t> copiesOf(IAssetTag* record);
+  /// Those that have read the record's very file elsewhere, whatever has been written into it since.
+  std::vector<int32_t> recordsOfSameFile(IAssetTag* record);
   /// Those of the files that have the name and size of the record's one, if that lies in an archive, or else of what
   /// has them in one. None where there are many.
   std::vector<int32_t> mayBePackedOrUnpackedFrom(IAssetTag* record) const;
@@ -349,6 +351,7 @@ class FileMatching {
   std::vector<Known> recordsOfFormerContents(Present& file) const;
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
+  std::vector<Known> recordsOfSameFile(const Marks& file, int64_t created);
   bool hasBetterCopy(const Known& original, Present& copy, const std::function<bool(const Known&)>& saysAsMuch);
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
   bool isWrittenAtPlace(const Known& known) const;

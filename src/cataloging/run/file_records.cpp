@@ -1447,7 +1447,22 @@ std::vector<int32_t> FileMatching::mayBePackedOrUnpackedFrom(IAssetTag* record) 
 /// The records that have read this very file elsewhere, whatever somebody has written into it since.
 std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& file) {
   const auto status = file.identity.empty() ? std::nullopt : platform::fileStatus(file.path);
-  if (!status) return {};
+  return status ? recordsOfSameFile(file, status->created.seconds) : std::vector<Known>();
+}
+
+std::vector<int32_t> FileMatching::recordsOfSameFile(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  const auto known = marksOf(record);
+  uint32_t created = 0;
+  std::vector<int32_t> found;
+  if (!known || FAILED(queryInterface<IAssetInformation>(record)->getDate(kAssetCreated, &created))) return found;
+  for (const Known& same : recordsOfSameFile(*known, created)) {
+    if (same.path != known->path) found.insert(found.end(), same.records.begin(), same.records.end());
+  }
+  return found;
+}
+
+std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Marks& file, int64_t created) {
   const auto addTo = [&](ByMark& records, const Values& values) {
     const auto add = [&](IAssetTag* record) {
       records.emplace(identityOf(cataloger_.env_, record), idOf(record));
@@ -1455,8 +1470,8 @@ std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& 
     };
     if (const auto query = queryFor(values)) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
   };
-  const auto [together, isNew] = bornTogether_.try_emplace(status->created.seconds);
-  const auto born = static_cast<uint32_t>(status->created.seconds);
+  const auto [together, isNew] = bornTogether_.try_emplace(created);
+  const auto born = static_cast<uint32_t>(created);
   // What a program has saved as a new file keeps its former date of creation.
   for (const auto& [field, time] :
        {std::pair(kAssetCreated, born), {kAssetModified, born}, {kAssetModified, born + 1}}) {

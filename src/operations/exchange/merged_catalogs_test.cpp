@@ -55,6 +55,23 @@ TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesWhoseNewPlaceOnlyOneOfThemKnows
   }
 }
 
+TEST_F(MergedCatalogs, KeepCaptionsWithFilesThatWereMovedAndWrittenInto) {
+  const auto main = collection_;
+  CRefPtr<CCatalogCollection> other;
+  CRefPtr<CRecords> records;
+  files_.write("new.txt", "a letter");
+  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "other.kcf", other.out()));
+  useCatalog(other);
+  describe("new.txt", u"Bob");
+  ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+  std::filesystem::rename(files_ / "new.txt", files_ / "filed.txt");
+  files_.write("filed.txt", "a letter with a postscript");
+  useCatalog(main);
+  describe("filed.txt", u"Ann");
+  ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
+  EXPECT_THAT(captionsOf("filed.txt"), testing::UnorderedElementsAre("Ann", "Bob"));
+}
+
 TEST_F(MergedCatalogs, KeepCaptionsInsideMovedArchives) {
   const auto main = collection_;
   CRefPtr<CCatalogCollection> other;
