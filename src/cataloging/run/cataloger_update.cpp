@@ -260,6 +260,8 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   const CopiedFile present = formerCopy(source, nullptr);
   if (!areSettled({&present, 1}, SourcesAre::kToStay)) return false;
   if (!keepFormerVersion(copy, source)) return false;
+  // Where the source has kept its time, the copy would pass for one that somebody has changed.
+  known.leaveUnread();
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;

@@ -310,6 +310,20 @@ TEST_F(CentralCopies, StayTheOnlyOnesWhenTheyAreEditedAndCopiedBackToTheirSource
   EXPECT_EQ(files_.read("central/1.txt"), "edited here");
 }
 
+TEST_F(CentralCopies, StayTheOnlyOnesWhenProgramsWriteIntoTheirSourcesAndKeepTheTimes) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  const auto save = [this](const std::string& text, int64_t time) {
+    platform::setFileTimes(files_.write("1.txt", text), platform::Timestamp{time, 123'456'789}, {});
+    return run("1.txt").at(0);
+  };
+  const int32_t id = save("text", 1'700'000'000).recordID;
+  for (const int64_t time : {1'700'000'000, 1'700'000'007}) {
+    const Report again = save("text of " + std::string(time % 10, '7'), time);
+    EXPECT_EQ(again.method, kAssetUpdated);
+    EXPECT_EQ(again.recordID, id);
+  }
+}
+
 TEST_F(CentralCopies, StayWithTheirLettersWhenOthersGetTheNamesOfThese) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   for (const std::string name : {"1.txt", "2.txt", "draft.txt", "offer.txt"}) files_.write("letters/" + name, name);
