@@ -280,6 +280,7 @@ class CCataloger {
   bool isSavedAnew(IAssetAccess* source, IRecord* record, std::span<const uint8_t> copyReference);
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
+  const std::map<std::string, int32_t>& numbersOfSources();
   bool searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
@@ -379,6 +380,8 @@ class CCataloger {
   std::vector<PutOff>* putOff_ = nullptr;
   /// What a run has met that had its record.
   std::vector<cataloging::MetAsset> met_;
+  /// Of the places from which files were copied, by what tells these files from all others.
+  std::optional<std::map<std::string, int32_t>> numbersOfSources_;
   /// For a file whose place another record has had.
   bool looksAgain_ = false;
   bool stop_ = false;

@@ -206,8 +206,10 @@ bool hasComeFromSource(CAppEnv* env, std::span<const uint8_t> source, IAssetAcce
 }
 
 /// What may be copies of a file that somebody has renamed or moved since. People rename folders more than files, and
-/// work on the copies. Those that nobody has changed have the source's time, as exactly as their disk keeps it.
-CInterfacePtr<IQuery> copiesQuery(ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize, bool byName) {
+/// work on the copies. Those that nobody has changed have the source's time, as exactly as their disk keeps it. The
+/// others may know the file by the number of the place where it lay.
+CInterfacePtr<IQuery> copiesQuery(ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize, bool byName,
+                                  std::optional<int32_t> formerNumber) {
   const auto query = newRecordQuery(QueryType::kByConditions);
   const auto size = static_cast<int32_t>(std::min<uint64_t>(fileSize, INT32_MAX));
   const auto allowText = [&](const GUID& field, QueryOperator op, std::u16string_view text) {
@@ -216,7 +218,9 @@ CInterfacePtr<IQuery> copiesQuery(ITableLayout* layout, const AssetBaseInfo& inf
   const bool isBuilt =
       query && allowText(kAssetModificationID, QueryOperator::kBeginsWith, secondIn(info.modificationID)) &&
       allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size, Combination::kAnd) &&
-      (!byName || allowText(kSourceAssetName, QueryOperator::kEqual, info.name.view()));
+      (!byName || allowText(kSourceAssetName, QueryOperator::kEqual, info.name.view())) &&
+      (!formerNumber || allow(query, layout, kSourceAssetID, QueryOperator::kEqual, pack_type::kLong, &*formerNumber,
+                              sizeof *formerNumber));
   return isBuilt ? query : nullptr;
 }
 
@@ -380,6 +384,38 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   return !found->records.empty() || searchInsideContainer(asset, info, found);
 }
 
+/// By what tells the copied files from all others on their disks. Nothing finds a record by that, so all are read once.
+/// A server answers for each of them, which may take a millisecond.
+const std::map<std::string, int32_t>& CCataloger::numbersOfSources() {
+  if (numbersOfSources_) return *numbersOfSources_;
+  numbersOfSources_.emplace();
+  constexpr int32_t kMostAsked = 5'000;
+  const ErrorSilencer quiet;
+  bool isServed = false;
+  const auto number = fieldID(layout_, kSourceAssetID);
+  const auto copied = fieldID(layout_, kSourceAssetState);
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  CInterfacePtr<IRecordBrowser> copies;
+  int32_t count = 0;
+  if (!number || !copied || !query || !isIndexed(layout_, kSourceAssetID) ||
+      !allow(query, layout_, kSourceAssetID, QueryOperator::kHasValue, pack_type::kLong, nullptr, 0) ||
+      FAILED(catalog_->newRecordBrowser(query, newIDList(std::array{*number, *copied}), copies.out())) ||
+      FAILED(copies->browseCount(&count)) || FAILED(catalog_->getIsRemote(&isServed)) ||
+      (isServed && count > kMostAsked)) {
+    return *numbersOfSources_;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IRecord> record;
+    int32_t value = 0;
+    if (FAILED(index == 0 ? copies->browseFirst(record.out()) : copies->browseNext(record.out()))) break;
+    const std::string file = KnownState::sourceFileIn(sourceStateIn(record, copied));
+    if (!file.empty() && has(record, number) && SUCCEEDED(record->getLong(*number, &value))) {
+      numbersOfSources_->insert_or_assign(file, value);
+    }
+  }
+  return *numbersOfSources_;
+}
+
 /// The records of copies of this very file, which know it in another place. They say more than those that only know
 /// what lay here before.
 bool CCataloger::searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found) {
@@ -396,10 +432,16 @@ bool CCataloger::searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& inf
   }
   // Cards number their files anew each time, and raw photos of one burst may be alike in all else but the name.
   const bool hasNumber = !platform::lastingIdentityOnDisk(nativePath(*path)).empty();
+  std::optional<int32_t> formerNumber;
+  if (hasNumber) {
+    const auto& numbers = numbersOfSources();
+    const auto former = numbers.find(platform::identityOnDisk(nativePath(*path)));
+    if (former != numbers.end()) formerNumber = former->second;
+  }
   CInterfacePtr<IRecordBrowser> candidates;
   int32_t count = 0;
   const auto findCandidates = [&](bool byName) {
-    const auto query = copiesQuery(layout_, info, status->size, byName);
+    const auto query = copiesQuery(layout_, info, status->size, byName, formerNumber);
     return query &&
            SUCCEEDED(catalog_->newRecordBrowser(query, newIDList(std::array{*copied, *reference, *source, *name}),
                                                 candidates.out())) &&

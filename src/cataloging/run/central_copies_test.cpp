@@ -169,6 +169,7 @@ TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
   run("central");
   std::filesystem::rename(files_ / "new folder", files_ / "Rome");
   std::filesystem::rename(files_ / "Rome/kept.txt", files_ / "Rome/letter.txt");
+  std::filesystem::rename(files_ / "Rome/edited.txt", files_ / "Rome/offer.txt");
   for (const Report& each : run("Rome")) EXPECT_EQ(each.method, kAssetIgnored);
   runTool({"cp", "-a", files_ / "Rome", files_ / "new disk"});
   std::filesystem::remove_all(files_ / "Rome");
