@@ -33,6 +33,7 @@
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
 #include "platform/media/photo_moment.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "services/databases/unsaved_changes.h"
 #include "services/permissions/permission_helper.h"
@@ -242,6 +243,12 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   const KnownState known(env_, catalog_, values);
   CXString copyState;
   const auto status = fileStatusOf(source);
+  // Only that tells the source once somebody has renamed it.
+  const auto path = localFilePath(source);
+  if (known.hasRenumberedSource(sourceState) && path && !platform::lastingIdentityOnDisk(nativePath(*path)).empty() &&
+      CPermissionHelper::hasPermission(sessionOf(env_), record, permission::kModifyRecords)) {
+    return known.followSource(sourceState) && duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
+  }
   // An empty source has lost what the copy still holds.
   if (!known.hasChangedSource(sourceState) || (status && status->size == 0) || isSameAsset(source, copy)) return true;
   if (!GetAssetModID(copy, &copyState)) return false;

@@ -151,8 +151,14 @@ TEST_F(CentralCopies, BelongToTheirSourcesAlsoWhenTheseAreRenamedOrMoved) {
   std::filesystem::rename(files_ / "Rome/1.txt", files_ / "letter.txt");
   EXPECT_EQ(run("letter.txt").at(0).method, kAssetIgnored);
 
-  files_.write("letter.txt", "longer text");
-  const Report edited = run("letter.txt").at(0);
+  runTool({"cp", "-a", files_ / "letter.txt", files_ / "backup.txt"});
+  std::filesystem::rename(files_ / "backup.txt", files_ / "letter.txt");
+  run("letter.txt");
+  std::filesystem::rename(files_ / "letter.txt", files_ / "offer.txt");
+  EXPECT_EQ(run("offer.txt").at(0).method, kAssetIgnored);
+
+  files_.write("offer.txt", "longer text");
+  const Report edited = run("offer.txt").at(0);
   EXPECT_EQ(edited.method, kAssetUpdated);
   EXPECT_EQ(edited.recordID, id);
 }

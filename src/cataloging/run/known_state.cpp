@@ -285,6 +285,13 @@ bool KnownState::hasChangedSource(const CXString& source) const {
   return known && !SourceParts(known->source).isUnchangedIn(SourceParts(source));
 }
 
+bool KnownState::hasRenumberedSource(const CXString& source) const {
+  const auto known = copied();
+  const auto numberIn = [](const SourceParts& parts) { return parts.identity.substr(0, parts.identity.find(u' ')); };
+  return known && SourceParts(known->source).isUnchangedIn(SourceParts(source)) &&
+         numberIn(SourceParts(known->source)) != numberIn(SourceParts(source));
+}
+
 bool KnownState::isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const {
   const auto known = copied();
   return known && known->copy == copyState && hasKnownSize(copy);

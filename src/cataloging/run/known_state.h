@@ -89,6 +89,8 @@ class KnownState {
   static std::string sourceFileIn(const CXString& text);
   /// False also for a record that remembers no source.
   bool hasChangedSource(const CXString& source) const;
+  /// Whether a backup or a new disk has given the unchanged source another number. A share tells the same one.
+  bool hasRenumberedSource(const CXString& source) const;
   bool isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const;
   /// Since the one was copied from the other, so that neither may take the other's place.
   bool haveBothChanged(const CXString& source, IAssetAccess* copy, const CXString& copyState) const;
