@@ -1,5 +1,7 @@
+#include "base/bytes/byte_writer.h"
 #include "base/values/stream_access.h"
 #include "plugins/sdk/metadata/iptc_datasets.h"
+#include "plugins/sdk/metadata/photoshop_resources.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
@@ -29,6 +31,36 @@ TEST(IptcFilter, ReadsPicturesAndLeavesThemAsTheyAre) {
     EXPECT_EQ(filter.as<IFilter3>()->WriteAssetInformation(record, 0, asset), E_NOTIMPL);
     EXPECT_EQ(readTestFile(path), before);
   }
+}
+
+TEST(IptcFilter, ReadsAllTextsOfATiffFileInWhichAnotherProgramHasChangedOne) {
+  constexpr uint16_t kPhotoshopTag = 34377;
+  constexpr uint16_t kBytes = 1;
+  constexpr uint32_t kBehindDirectory = 26;
+  IptcDatasets texts({});
+  texts.setText(5, u"Sea", false);
+  texts.setText(25, u"wind\rMöwe", true);
+  const auto resource = metadata::replacePhotoshopResource({}, metadata::photoshop_resource::kIptc, texts.toBytes());
+  ByteWriter tiff(ByteOrder::kLittle);
+  tiff.text("II*\0"sv).u32(8).u16(1).u16(kPhotoshopTag).u16(kBytes);
+  tiff.u32(static_cast<uint32_t>(resource.size())).u32(kBehindDirectory).u32(0).bytes(resource);
+
+  const TempFolder folder;
+  const std::string path = folder.write("a.tif", std::string(tiff.view().begin(), tiff.view().end()));
+  const auto read = [&] {
+    const auto record = readWith(loadFilter(CLSID_IptcReader), memoryAsset(u"a", bytesOf(readTestFile(path))));
+    return record ? record->texts : std::map<GUID, CXString>();
+  };
+  runTool({"exiftool", "-q", "-m", "-overwrite_original", "-IPTC:Keywords+=K\u00FCste", path});
+  auto found = read();
+  EXPECT_EQ(found[kTitle], u"Sea");
+  EXPECT_EQ(found[kKeywords], u"wind\rMöwe\rKüste");
+  // What knows only the tag leaves the resource as it was.
+  const std::string before = readTestFile(path);
+  std::string changed = before;
+  changed.replace(changed.find("K\xFCste"), 5, "Kiste");
+  folder.write("a.tif", changed);
+  EXPECT_EQ(read()[kKeywords], u"Kiste");
 }
 
 TEST(IptcFilter, RewritesAStreamOfDatasetsAndKeepsWhatItDoesNotKnow) {

@@ -8,6 +8,7 @@
 #include "base/error/error.h"
 #include "base/security/md5.h"
 #include "base/values/stream_access.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 #include "plugins/sdk/metadata/photoshop_resources.h"
 
 namespace metadata {
@@ -280,6 +281,13 @@ std::optional<Bytes> taggedBlock(const File& file, const Places& places) {
   return value.empty() ? findPhotoshopResource(tiffValue(file, kPhotoshopTiffTag), places.photoshopResource) : value;
 }
 
+/// Where only Photoshop's resource has the texts, some programs add the tag with nothing but what they change, and
+/// bring the resource up to date.
+Bytes fullerThanTag(const File& tiff, Bytes tagged) {
+  Bytes resource = findPhotoshopResource(tiffValue(tiff, kPhotoshopTiffTag), kIptc.photoshopResource);
+  return IptcDatasets(resource).sayAllOf(IptcDatasets(tagged)) ? std::move(resource) : std::move(tagged);
+}
+
 }  // namespace
 
 std::vector<uint8_t> findXmpPacket(IDataStream* stream) {
@@ -318,7 +326,8 @@ std::vector<uint8_t> findIptcDatasets(IDataStream* stream) {
   const ErrorSilencer silence;
   const File file(stream);
   if (file.isJpeg()) return findPhotoshopResource(photoshopResources(file), kIptc.photoshopResource);
-  return taggedBlock(file, kIptc).value_or(Bytes());
+  Bytes block = taggedBlock(file, kIptc).value_or(Bytes());
+  return file.isTiff() ? fullerThanTag(file, std::move(block)) : block;
 }
 
 bool isWholePicture(IDataStream* stream) {
@@ -339,9 +348,10 @@ bool isXmpPacket(IDataStream* stream) {
 
 std::vector<uint8_t> findIptcNewerThanXmp(IDataStream* stream) {
   const ErrorSilencer silence;
-  const Bytes digest = findPhotoshopResource(photoshopResources(File(stream)), photoshop_resource::kIptcDigest);
+  const File file(stream);
+  const Bytes digest = findPhotoshopResource(photoshopResources(file), photoshop_resource::kIptcDigest);
   Bytes datasets = digest.empty() ? Bytes() : findIptcDatasets(stream);
-  return belongToXmp(datasets, digest) ? Bytes() : datasets;
+  return belongToXmp(taggedBlock(file, kIptc).value_or(datasets), digest) ? Bytes() : datasets;
 }
 
 }  // namespace metadata

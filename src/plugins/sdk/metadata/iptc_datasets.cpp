@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 
 #include "base/bytes/byte_reader.h"
 #include "base/bytes/byte_writer.h"
@@ -94,6 +95,15 @@ std::optional<std::vector<IptcDatasets::Dataset>> IptcDatasets::withForeignTexts
     }
   }
   return hasForeign ? std::optional(std::move(datasets)) : std::nullopt;
+}
+
+bool IptcDatasets::sayAllOf(const IptcDatasets& others) const {
+  using Text = std::pair<uint8_t, std::string_view>;
+  const auto isText = [](const Dataset& each) { return each.record == kApplicationRecord && holdsText(each.number); };
+  std::set<Text> texts;
+  for (const Dataset& each : datasets_ | std::views::filter(isText)) texts.emplace(each.number, each.data);
+  return std::ranges::all_of(others.datasets_ | std::views::filter(isText),
+                             [&](const Dataset& each) { return texts.contains(Text(each.number, each.data)); });
 }
 
 CXString IptcDatasets::text(uint8_t number) const {

@@ -17,6 +17,8 @@ class IptcDatasets {
   /// Whether the bytes were nothing but datasets and padding, so that `toBytes` loses nothing.
   bool isWhole() const { return isWhole_; }
 
+  /// Whether each text of the others is among these.
+  bool sayAllOf(const IptcDatasets& others) const;
   /// A dataset of the application record, with a line for each time that it occurs.
   CXString text(uint8_t number) const;
   /// Replaces it: by one for each line when it `repeats`, and by none for an empty text.
