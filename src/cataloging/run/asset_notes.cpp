@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 
 #include "base/security/md5.h"
+#include "base/text/utf8.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "cataloging/tag/value_conversion.h"
@@ -112,6 +114,32 @@ uint32_t keyOfChanges() { return keyOf(kRecordModified, u"\r"); }
 
 /// Under which the notes keep the values from a metadata template, by a part of their digests.
 uint32_t keyOfTemplate() { return keyOf(kRecordCreated, u"\r"); }
+
+/// A note that two places in the asset have had this text for the field.
+int64_t agreementNote(const GUID& field, const CXString& text) {
+  return static_cast<int64_t>(uint64_t{keyOf(kAssetName, u"\r")} << 32 | keyOf(field, text));
+}
+
+/// Under which the notes keep the keywords that the asset's first place has had, and those that have been passed over
+/// at the other one.
+uint32_t keyOfSettledKeywords() { return keyOf(kAssetName, u"\n"); }
+
+int64_t settledNote(const CXString& keyword) {
+  return static_cast<int64_t>(uint64_t{keyOfSettledKeywords()} << 32 | keyOf(kKeywords, keyword));
+}
+
+/// Programs break lines, and part authors, in different ways.
+std::u16string lettersOf(const CXString& text) {
+  std::u16string letters(text.view());
+  std::erase_if(letters, [](char16_t c) { return c == u' ' || c == u'\r' || c == u'\n' || c == u';'; });
+  return letters;
+}
+
+/// Of the letters of two texts, whether the other place says the same, but for what it has no room for.
+bool isSameText(const std::u16string& letters, const std::u16string& others) {
+  constexpr size_t kLeastRoom = 28;
+  return letters == others || (text::toUtf8(others).size() >= kLeastRoom && letters.starts_with(others));
+}
 
 int64_t templateNote(int64_t digest) {
   return static_cast<int64_t>(uint64_t{keyOfTemplate()} << 32 | static_cast<uint32_t>(digest));
@@ -308,9 +336,65 @@ void AssetNotes::guard(IAssetTag* record) {
   if (changes) changes->guardFields(guarded);
 }
 
+std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, const CCatalogerAssetTag& tag,
+                                                             std::span<const Digest> former) {
+  std::vector<Digest> notes = joinOtherKeywords(record, tag, former);
+  const auto values = queryInterface<IAssetInformation>(record);
+  for (const Field& field : fields()) {
+    const auto other = tag.otherTexts().find(field.uid);
+    if (other == tag.otherTexts().end() || field.uid == kKeywords) continue;
+    const CXString text = textOf(values, field.uid).value_or(CXString());
+    const Digest agreement = agreementNote(field.uid, text);
+    const bool isSame = isSameText(lettersOf(text), lettersOf(other->second));
+    if (!isSame && std::ranges::count(former, agreement) == 0) continue;
+    // It holds for as long as that text stays.
+    notes.push_back(agreement);
+    if (!isSame) values->setString(field.uid, other->second);
+  }
+  return notes;
+}
+
+std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record, const CCatalogerAssetTag& tag,
+                                                              std::span<const Digest> former) {
+  std::vector<Digest> notes;
+  const auto filter = tag.filterBehind(kKeywords);
+  const auto given = filter ? keywordsFrom(tag, record) : std::nullopt;
+  if (!given) return notes;
+  std::set<std::u16string> present;
+  for (const CXString& keyword : splitLines(*given)) {
+    present.insert(lettersOf(keyword));
+    notes.push_back(settledNote(keyword));
+  }
+  const auto other = tag.otherTexts().find(kKeywords);
+  if (other == tag.otherTexts().end()) return notes;
+
+  const std::vector<CXString> others = splitLines(other->second);
+  const auto settled = sourceNotesIn(former, keyOfSettledKeywords());
+  const auto sources = sourceNotesIn(former, keyOf(kKeywords));
+  // A program that makes the first place takes over the keywords that it knows of the other one.
+  const auto isTakenOver = [&](const CXString& keyword) {
+    return present.contains(lettersOf(keyword)) && std::ranges::binary_search(former, keywordNote(keyword));
+  };
+  const bool isNewPlace = !sources.empty() && !areAnyFrom(std::array{*filter}, sources, keyOf(kKeywords)) &&
+                          std::ranges::none_of(others, isTakenOver);
+  CXString joined = *given;
+  for (const CXString& keyword : others) {
+    const std::u16string letters = lettersOf(keyword);
+    const auto same = present.lower_bound(letters);
+    const bool isNew = isNewPlace || (!settled.empty() && !std::ranges::binary_search(settled, settledNote(keyword)));
+    if (!isNew || (same != present.end() && isSameText(*same, letters))) {
+      notes.push_back(settledNote(keyword));
+    } else {
+      joined += u"\r" + keyword;
+    }
+  }
+  if (joined != *given) queryInterface<IAssetInformation>(record)->setString(kKeywords, joined);
+  return notes;
+}
+
 bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
   const Values valueOf(record);
-  std::vector<Digest> notes;
+  std::vector<Digest> notes = followOtherTexts(record, tag, {});
   for (const Field& field : fields()) {
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
     if (const auto filter = tag.filterBehind(field.uid)) notes.push_back(sourceNote(field.key, *filter));
@@ -571,6 +655,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
                       bool isOnlyCopy) {
   const Values valueOf(record);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
+  const std::vector<Digest> places = followOtherTexts(record, tag, former);
   const bool areKeywordsLost =
       !tag.isWritten(kKeywords) && areAnyFrom(tag.filtersWithAccessTo(kKeywords), former, keyOf(kKeywords));
   if (const auto given = areKeywordsLost && !isOnlyCopy ? CXString() : keywordsFrom(tag, record)) {
@@ -580,6 +665,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
   std::vector<Digest> notes = keywordNotes(record, tag, former);
   // Nothing else tells what the asset had given for the empty fields.
   if (!tag.hasCalledFilters()) notes = former;
+  append(notes, places);
   // What a template has given gives way to what somebody has written into the asset since. Keywords join.
   std::erase_if(entries, [&](const Entry& entry) {
     const auto field = std::ranges::find(fields(), entry.field, &Field::uid);
@@ -636,7 +722,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
 
 /// Both null when it cannot be read.
 AssetNotes::Reading AssetNotes::readAsset(IAssetTag* record, IAssetAccess* asset,
-                                          std::span<const uint8_t> catalogReference) const {
+                                          std::span<const uint8_t> catalogReference) {
   Reading reading;
   const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr);
   if (FAILED(catalog_->newAssetTag(reading.record.out())) ||
@@ -646,6 +732,7 @@ AssetNotes::Reading AssetNotes::readAsset(IAssetTag* record, IAssetAccess* asset
   for (const GUID& field : {kThumbnail, kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
   if (FAILED(env_->filterMgr->GetAssetInformation(asset, tag))) return {};
   env_->assetStoreMgr->ReadMetadata(asset, catalogReference, idOf(record), tag);
+  reading.places = followOtherTexts(reading.record, *tag, read(record).value_or(std::vector<Digest>()));
   reading.tag = tag;
   return reading;
 }
@@ -668,14 +755,14 @@ std::vector<GUID> AssetNotes::fieldsOfOthers(IAssetTag* record, IAssetAccess* as
 
 bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference,
                            std::span<const GUID> leftOut) {
-  const auto [reading, tag] = readAsset(record, asset, catalogReference);
+  const auto [reading, tag, places] = readAsset(record, asset, catalogReference);
   if (!tag) return false;
 
   const Entries entries = entriesOf(record);
   const Values valueOf(record);
   const Values valueRead(reading);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
-  std::vector<Digest> notes;
+  std::vector<Digest> notes = places;
   for (const Field& field : fields()) {
     const uint32_t key = field.key;
     // What the asset has got from somebody else has yet to reach the record.

@@ -120,9 +120,10 @@ class AssetNotes {
   struct Reading {
     CInterfacePtr<IAssetTag> record;
     CInterfacePtr<CCatalogerAssetTag> tag;
+    std::vector<Digest> places;  ///< As `followOtherTexts` answers them.
   };
 
-  Reading readAsset(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) const;
+  Reading readAsset(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference);
   static Digest digestOf(const Field& field, const FieldValue& value);
   Digest digestOf(const Entry& entry);
   static std::vector<Digest> notesOfPreset(const Field& field, const std::optional<FieldValue>& value,
@@ -132,6 +133,13 @@ class AssetNotes {
   static bool replace(IAssetTag* record, std::vector<Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
                       std::vector<Digest>& notes, bool isOnlyCopy = false);
+  /// An asset may keep a text at two places, as photos do in XMP and IPTC, of which some programs change only one. If
+  /// both have once agreed, the record gets the one that is new. Answers the notes about that.
+  std::vector<Digest> followOtherTexts(IAssetTag* record, const CCatalogerAssetTag& tag,
+                                       std::span<const Digest> former);
+  /// Keywords that are new at either place join the others.
+  static std::vector<Digest> joinOtherKeywords(IAssetTag* record, const CCatalogerAssetTag& tag,
+                                               std::span<const Digest> former);
   /// Notes which filter has filled each field that people can't change, and empties texts that the asset has no more.
   bool followOtherFields(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
                          std::vector<Digest>& notes);

@@ -243,6 +243,31 @@ TEST_F(AssetNotes, KeywordsOfOtherProgramsJoinThoseThatPeopleHaveEntered) {
   EXPECT_EQ(after("-XMP-dc:Subject=Tim"), u"Tim\rOur port");
 }
 
+/// Many programs keep the texts of a photo in XMP and in IPTC, and some change only one of these.
+TEST_F(AssetNotes, TheNewTextCountsWhereAProgramHasChangedOneOfTwoPlaces) {
+  write("red");
+  describe(
+      {"-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port", "-IPTC:Caption-Abstract=Boats", "-IPTC:Keywords=Port"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  const auto textsAfter = [&](const std::vector<std::string>& tags) {
+    describe(tags);
+    run("a.jpg");
+    return now(id, kCaption) + u"; " + now(id, kKeywords);
+  };
+  EXPECT_EQ(textsAfter({"-IPTC:Caption-Abstract=Ships", "-IPTC:Keywords+=Sea"}), u"Ships; Port\rSea");
+  EXPECT_EQ(textsAfter({"-XMP:City=Kiel"}), u"Ships; Port\rSea");
+  EXPECT_EQ(textsAfter({"-XMP-dc:Description=Kiel", "-XMP-dc:Subject-=Port", "-XMP-dc:Subject+=Wind"}),
+            u"Kiel; Wind\rSea");
+
+  // Whoever makes the XMP may not know the former keywords, or take over some and drop the others.
+  for (const auto& [subject, expected] :
+       {std::pair("-XMP-dc:Subject=Wind", u"(none); Wind\rPort\rSea"), {"-XMP-dc:Subject=Port", u"(none); Port"}}) {
+    EXPECT_EQ(textsAfter({"-all=", "-IPTC:Keywords=Port", "-IPTC:Keywords=Sea"}), u"(none); Port\rSea");
+    EXPECT_EQ(textsAfter({subject}), expected);
+    EXPECT_EQ(textsAfter({"-XMP:City=Kiel"}), expected);
+  }
+}
+
 TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
   linkCategoriesToKeywords();
   write("red");

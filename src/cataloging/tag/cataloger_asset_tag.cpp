@@ -33,6 +33,7 @@ HRESULT CCatalogerAssetTag::initialize(IAssetInformation* record, CatalogingStep
   context_.recordCategories = queryInterface<IAssetTagCategories>(record);
   if (record && !context_.recordCategories) return E_NOINTERFACE;
   written_.clear();
+  otherTexts_.clear();
   leftOut_.clear();
   calledFilters_.clear();
   isReadableFile_ = false;
@@ -93,6 +94,13 @@ void CCatalogerAssetTag::NoteFilter(const CLSID& filter, IFieldSupport* fields, 
   if (called == calledFilters_.end()) called = calledFilters_.insert(called, {filter, fields});
   called->hasSucceeded |= SUCCEEDED(result);
   called->hasFailed |= FAILED(result) && result != E_NOTIMPL;
+}
+
+void CCatalogerAssetTag::NoteOtherText(const GUID& field, const CXString& text) {
+  for (const tFieldMapEntry& target : targets(field)) {
+    const bool isOther = target.type == BaseType::kString && !target.combine && filterBehind(target.field);
+    if (isOther) otherTexts_.try_emplace(target.field, text);
+  }
 }
 
 std::optional<CLSID> CCatalogerAssetTag::filterBehind(const GUID& catalogField) const {

@@ -32,6 +32,8 @@ class CCatalogerAssetTag final
   bool isWritten(const GUID& catalogField) const;
   /// The filter that has given the catalog field its value in this step. Nothing when it came from elsewhere.
   std::optional<CLSID> filterBehind(const GUID& catalogField) const;
+  /// By the catalog's fields, what filters have found for them after the text that they got in this step.
+  const std::map<GUID, CXString>& otherTexts() const { return otherTexts_; }
   /// Whether any filter has looked at the asset in this step.
   bool hasCalledFilters() const { return !calledFilters_.empty(); }
   /// The filters that could read the asset in this step, and that would have given the catalog field whatever they had
@@ -69,6 +71,7 @@ class CCatalogerAssetTag final
   IUnknown* PeekFindings() override { return findings_; }
   void NoteFilter(const CLSID& filter, IFieldSupport* fields, HRESULT result) override;
   void NoteReadableFile() override { isReadableFile_ = true; }
+  void NoteOtherText(const GUID& field, const CXString& text) override;
 
   HRESULT setSource(const CLSID& module, IFieldSupport* fields) override;
   HRESULT getSource(CLSID* module, IFieldSupport** fields) override;
@@ -146,6 +149,7 @@ class CCatalogerAssetTag final
   CInterfacePtr<ITableLayout> layout_;
   /// The catalog fields that have had their value in this step.
   std::vector<WrittenField> written_;
+  std::map<GUID, CXString> otherTexts_;
   std::vector<CalledFilter> calledFilters_;
   bool isReadableFile_ = false;
   std::vector<GUID> leftOut_;

@@ -122,6 +122,7 @@ HRESULT CCatalogerAssetTag::setString(const GUID& field, const CXString& value) 
     *baseText(field) = value;
     written_.push_back({field, context_.module});
   }
+  NoteOtherText(field, value);
   const auto store = [&](const tFieldMapEntry& target) {
     const bool stored = target.field == kCategories
                             ? categories_.assignFromText(field, value)

@@ -15,4 +15,6 @@ struct IFilterResults : IUnknown {
   /// By the filter for this kind of file, which has found nothing damaged or locked. Without it, nothing passes for
   /// missing.
   virtual void NoteReadableFile() = 0;
+  /// A text for a field that has got one from another place in the asset.
+  virtual void NoteOtherText(const GUID& field, const CXString& text) = 0;
 };

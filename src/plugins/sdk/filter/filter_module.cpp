@@ -3,6 +3,7 @@
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/plugins/filter_results.h"
 
 HRESULT CFilterModule::GetFormatCount(int32_t* count) {
   *count = static_cast<int32_t>(formats_.size());
@@ -41,7 +42,10 @@ HRESULT CFilterModule::SetStringField(IAssetInformation* record, const GUID& fie
   if (value.isEmpty()) return S_OK;
   bool wanted = false;
   if (FAILED(record->isFieldAvailable(field, &wanted))) return E_FAIL;
-  if (!wanted) return S_OK;
+  if (!wanted) {
+    if (const auto results = queryInterface<IFilterResults>(record)) results->NoteOtherText(field, value);
+    return S_OK;
+  }
   constexpr char16_t kSoftHyphen = u'\u00AD';
   if (field != record_field_uid::kDocumentText || value.indexOf(kSoftHyphen) == CXString::kNotFound) {
     return toResult(SUCCEEDED(record->setString(field, value)));
