@@ -1,9 +1,10 @@
 // A line between a client and a server. It breaks for good once so many bytes have gone either way, or a connection
-// over it stands still once the server has sent so many on that.
+// over it stands still once the server has sent so many on that, or ends a moment later without what else it sends.
 #pragma once
 
 #include <poll.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <mutex>
@@ -14,7 +15,7 @@
 
 class BreakingLine {
  public:
-  enum class End { kBreaks, kStandsStill };
+  enum class End { kBreaks, kStandsStill, kLosesAnswers };
 
   BreakingLine(const std::string& port, const std::string& serverPort, int64_t bytes, End end = End::kBreaks)
       : serverPort_(std::stoi(serverPort)), bytes_(bytes), end_(end), listener_(network::Socket::open(SOCK_STREAM)) {
@@ -35,6 +36,8 @@ class BreakingLine {
   }
 
   int64_t bytes() const { return sent_; }
+  /// By the client, over the connection with the most.
+  int64_t received() const { return received_; }
   bool standsStill() const { return standsStill_; }
 
  private:
@@ -62,7 +65,12 @@ class BreakingLine {
         if (count <= 0) return;
         sent_ += count;
         if (!isFromClient) received += count;
+        received_ = std::max<int64_t>(received_, received);
         if (end_ == End::kBreaks && sent_ > bytes_) return;
+        if (end_ == End::kLosesAnswers && received > bytes_) {
+          std::this_thread::sleep_for(std::chrono::milliseconds(10 * kPeriod));  // The server does what it was asked.
+          return;
+        }
         if (::send(isFromClient ? server.get() : client.get(), bytes, count, MSG_NOSIGNAL) != count) return;
       }
     }
@@ -73,6 +81,7 @@ class BreakingLine {
   const End end_;
   const network::Socket listener_;
   std::atomic<int64_t> sent_ = 0;
+  std::atomic<int64_t> received_ = 0;
   std::atomic<bool> standsStill_ = false;
   std::atomic<bool> isOver_ = false;
   std::vector<std::jthread> connections_;

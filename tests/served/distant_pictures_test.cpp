@@ -481,4 +481,59 @@ INSTANTIATE_TEST_SUITE_P(For, WantedPictures,
                          testing::Values("copy", "draw", "print", "mail", "export", "convert", "pack"),
                          [](const auto& info) { return info.param; });
 
+/// As from a card, by somebody at home. What a colleague has written meanwhile stays with the file.
+TEST_F(DistantPictures, AreMovedIntoTheCentralFolderOnceThoughAnswersAreLost) {
+  constexpr int kFiles = 15;
+  stop();
+  folder_.write("first/0.txt", "0");
+  std::filesystem::create_directory(folder_ / "central");
+  run({"collect", file("Trip"), folder_ / "central", folder_ / "first"});
+  // The server's users have the set as well.
+  const std::string shared = serverFolder_ + "/conf/Options/Server/";
+  std::filesystem::create_directories(shared);
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(std::getenv("XDG_DATA_HOME"))) {
+    const std::string path = entry.path();
+    if (!path.ends_with("/AssetHandlingSets.xml")) continue;
+    const std::string sets = readTestFile(path);
+    if (sets.find("Collecting") != sets.npos) writeTestFile(shared + "AssetHandlingSets.xml", sets);
+  }
+  start();
+  Words told;
+  const auto add = [&](const CXString& address) {
+    Program adding({CATALOG_DRIVER, "add", "//" + address.toUtf8() + "/Trip", "--set", "Collecting", folder_ / "card"});
+    told = adding.lines();
+    return adding.waitForEnd() == 0;
+  };
+  int32_t count = 1;
+  const auto fillCard = [&] {
+    for (int file = 0; file < kFiles; ++file, ++count) {
+      folder_.write("card/" + std::to_string(count) + ".txt", "text " + std::to_string(count));
+    }
+  };
+  const CXString port = configureFreePort();
+  int64_t bytes = 0;
+  {
+    fillCard();
+    const BreakingLine line(portOf(port), this->port(), kSoundLine, BreakingLine::End::kLosesAnswers);
+    ASSERT_TRUE(add(port)) << testing::PrintToString(told);
+    bytes = line.received();
+  }
+  for (const int percent : {92, 95, 98}) {
+    fillCard();
+    {
+      const BreakingLine line(portOf(port), this->port(), bytes * percent / 100, BreakingLine::End::kLosesAnswers);
+      EXPECT_FALSE(add(port)) << percent;
+    }
+    EXPECT_TRUE(add(address_));
+    EXPECT_TRUE(std::filesystem::is_empty(folder_ / "card"));
+  }
+  const auto copies = std::distance(std::filesystem::directory_iterator(folder_ / "central"), {});
+  stop();
+  EXPECT_EQ(copies, count);
+  const Words files = run({"files", file("Trip")});
+  EXPECT_EQ(std::ranges::count_if(files, [](const std::string& line) { return line.starts_with("gone"); }), 0);
+  EXPECT_EQ(std::ssize(files), count + 1) << "with the photo";
+  server_.reset();
+}
+
 }  // namespace

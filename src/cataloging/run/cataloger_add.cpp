@@ -76,15 +76,17 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   CInterfacePtr<IAssetTag> original;
   if (found->ofOtherVersion) original = fetchRecord(nullptr, *found->ofOtherVersion);
   CXString sourceState;
-  const bool saved = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&
-                     centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
-                     SUCCEEDED(catalog_->newAssetTag(record.out())) &&
-                     fillNewRecord(record, {source, sourceState}, copy->asset(), place, &original) &&
-                     duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
+  const bool filled = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&
+                      centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
+                      SUCCEEDED(catalog_->newAssetTag(record.out())) &&
+                      fillNewRecord(record, {source, sourceState}, copy->asset(), place, &original);
+  const bool saved = filled && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
   // Records of copies whose sources go remember no source to find them by.
   const bool mayGiveWay = info && !(copy->asset() && centralFolder_->deletesSources());
   if (saved && mayGiveWay && giveWayToOthers(record, source, place, *info, found)) return true;
-  if (record && idOf(record) != IAssetTag::kNewRecord) copy->keep();
+  // A server may have stored the record before the line broke. The next run finds the copy, with or without one.
+  const bool mayBeStored = filled && !saved && !isReachable(catalog_);
+  if (mayBeStored || (record && idOf(record) != IAssetTag::kNewRecord)) copy->keep();
 
   IAssetAccess* const asset = copy->asset() ? copy->asset() : source;
   const bool succeeded = saved && postProcessSaveAssetTag(record, asset, place) &&

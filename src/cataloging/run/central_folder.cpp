@@ -125,8 +125,14 @@ bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy
   const bool isWhole = std::ranges::all_of(relatedFilesOf(env_, asset),
                                            [copy](IAssetAccess* companion) { return copy->addCompanion(companion); }) &&
                        areSettled(copy->files(), deletesSources_ ? SourcesAre::kToGo : SourcesAre::kToStay);
-  if (isWhole && !deletesSources_) carried_.noteMade(copy->files());
-  return isWhole;
+  if (!isWhole) return false;
+  // Before there is a record: should the run end there, the next one knows the copies again.
+  if (deletesSources_) {
+    std::ranges::for_each(copy->files(), markAsMoving);
+  } else {
+    carried_.noteMade(copy->files());
+  }
+  return true;
 }
 
 std::shared_ptr<AssetCopy> CentralFolder::findRecordedCopy(IAssetAccess* source) {
