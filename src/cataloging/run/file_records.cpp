@@ -383,11 +383,16 @@ std::string FileMatching::filedPlaceOf(const std::string& folder, const std::vec
 
 /// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is
 /// another one, unless it proves to be that. A program that exports the same picture again writes other bytes. Of an
-/// archive that was packed anew, its contents tell.
+/// archive that was packed anew, its contents tell, and of a letter, when somebody has begun it.
 bool FileMatching::isSuccessorOfGone(const Known& known, const std::string& path) {
   const auto fetch = [this](int32_t id) { return cataloger_.fetchRecord(nullptr, id); };
   const auto record = fetch(known.records.front());
-  if (!record || !(hasGone(cataloger_.env_, record) || showsSuccessorOfOriginal(known)) ||
+  const auto hasComeBack = [&] {
+    const std::string origin = isWorkedOn(platform::fileName(path)) ? originOf(cataloger_.env_, record) : std::string();
+    const std::string present = origin.empty() ? origin : originIn(path);
+    return !origin.empty() && (present.empty() || present == origin);
+  };
+  if (!record || !((hasGone(cataloger_.env_, record) && !hasComeBack()) || showsSuccessorOfOriginal(known)) ||
       hasSamePicture(known.records.front(), path)) {
     return false;
   }
@@ -637,7 +642,7 @@ void FileMatching::leaveRenamedFolder(const std::string& path, const FormerFolde
 }
 
 /// Only of those whose names other files may get. People take letters and drawings elsewhere, and bring back what they
-/// have made of them.
+/// have made of them. But some tell when they were begun, and so whether they are others.
 void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   AssetBaseInfo info;
   const auto path = localFilePath(folder);
@@ -649,11 +654,14 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   const std::string& former = formerFolder(nativePath(*path)).identity;
   const bool isReplaced = !former.empty() && former != platform::lastingIdentityOnDisk(nativePath(*path));
   std::vector<int32_t> missing;
+  const auto canTell = [&](const std::string& file, IAssetTag* record) {
+    return !isWorkedOn(file) || !originOf(cataloger_.env_, record).empty();
+  };
   const auto compare = [&](IAssetTag* record) {
     const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
     const std::string file = name ? name->toUtf8() : std::string();
     const bool isMissing = !file.empty() && !names.contains(file);
-    if (isMissing && (isReplaced || !isWorkedOn(file)) && !hasGone(cataloger_.env_, record)) {
+    if (isMissing && (isReplaced || canTell(file, record)) && !hasGone(cataloger_.env_, record)) {
       missing.push_back(idOf(record));
     }
     return true;
@@ -685,10 +693,9 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   // more.
   if (isReplaced) stayInRenamedFolder(lost);
   for (const Known& known : lost) {
-    if (isWorkedOn(known.path)) continue;
     for (const int32_t id : known.records) {
       const auto record = cataloger_.fetchRecord(nullptr, id);
-      const auto variants = record ? variantsOf(record) : std::nullopt;
+      const auto variants = record && canTell(known.path, record) ? variantsOf(record) : std::nullopt;
       if (!variants || !mayChange({id})) continue;
       noteFiled(record, known);
       cataloger_.noteGone(record);

@@ -3015,6 +3015,28 @@ TEST_F(MovedFiles, MayComeBackChangedAfterTheyWereMissing) {
   for (const std::string& name : names) EXPECT_EQ(captionOf(name), name + ';');
 }
 
+/// Letters have any name again and again, but say when they were begun.
+TEST_F(MovedFiles, LeaveNothingToLettersThatWereBegunAfterTheyHadGone) {
+  const auto save = [&](const std::string& begun, const std::string& text) {
+    files_.write("in/docProps/core.xml", "<dcterms:created>" + begun + "</dcterms:created>" + text);
+    runTool({"sh", "-c", "cd '" + files_ / "in" + "' && zip -qr ../letters/Letter.docx ."});
+  };
+  fs::create_directories(files_ / "letters");
+  files_.write("in/[Content_Types].xml", "<Types/>");
+  save("2024-05-01", "Dear Ann");
+  describe("letters/Letter.docx", "Ann");
+  const auto takeAway = [&] {
+    fs::remove(files_ / "letters/Letter.docx");
+    run("letters");
+  };
+  takeAway();
+  save("2024-05-01", "Dear Ann, see you in May");
+  EXPECT_EQ(captionOf("letters/Letter.docx"), "Ann;");
+  takeAway();
+  save("2024-06-02", "Dear Bob");
+  EXPECT_EQ(captionOf("letters/Letter.docx"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
   const auto scan = [this](const std::string& name, const char* colour) {
     fs::create_directories((files_ / name).substr(0, (files_ / name).rfind('/')));
