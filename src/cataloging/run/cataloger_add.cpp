@@ -10,6 +10,7 @@
 #include "cataloging/run/field_presets.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/other_photo.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
@@ -172,9 +173,18 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other, bool takesMar
 std::vector<int32_t> CCataloger::chosenCategoriesOf(IAssetTag* record) {
   const auto file = formerFile({.env = env_, .tag = record});
   const std::string folder = file ? platform::parentPath(file->path) : std::string();
+  // Those keep its former name when it has got another one, and a document in an archive has one of its own.
+  const auto name = textOf(queryInterface<IAssetInformation>(record), record_field_uid::kAssetName);
+  const std::array endings{endingOf(file ? file->path : std::string()), endingOf(name.value_or(CXString()).toUtf8())};
   const auto isOfArchive = [&](int32_t category) {
     while (file && categoriesInUse_ && category != kTopLevelCategory) {
-      if (isNamedLike(catalog_, *categoriesInUse_, category, file->path)) return true;
+      CXString given;
+      const bool isNamed = SUCCEEDED(categoriesInUse_->getCategoryName(category, &given));
+      const std::string ending = endingOf(given.toUtf8());
+      if ((isNamed && !ending.empty() && std::ranges::count(endings, ending) > 0) ||
+          isNamedLike(catalog_, *categoriesInUse_, category, file->path)) {
+        return true;
+      }
       if (FAILED(categoriesInUse_->getParent(category, &category))) break;
     }
     return false;

@@ -505,13 +505,15 @@ TEST_F(RemainingCopies, MayBePackedOrUnpacked) {
   runTool({"zip", "-qrj", files_ / "a.zip", files_ / "job"});
   const int32_t packed = run("a.zip").at(1).recordID;
   EXPECT_EQ(text(record(packed), kCaption), u"(none)");
+  fs::rename(files_ / "a.zip", files_ / "b.zip");  // The category of its contents keeps the former name.
+  run("b.zip");
   fs::remove_all(files_ / "job");
-  run("a.zip");
+  run("b.zip");
   EXPECT_EQ(text(record(packed), kCaption), u"Ann");
 
-  runTool({"unzip", "-q", files_ / "a.zip", "-d", files_ / "copy"});
+  runTool({"unzip", "-q", files_ / "b.zip", "-d", files_ / "copy"});
   run("copy");
-  fs::remove(files_ / "a.zip");
+  fs::remove(files_ / "b.zip");
   run("copy");
   EXPECT_EQ(captionOf("copy/1.txt"), "Ann");
 }
