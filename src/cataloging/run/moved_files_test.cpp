@@ -3015,26 +3015,27 @@ TEST_F(MovedFiles, MayComeBackChangedAfterTheyWereMissing) {
   for (const std::string& name : names) EXPECT_EQ(captionOf(name), name + ';');
 }
 
-/// Letters have any name again and again, but say when they were begun.
-TEST_F(MovedFiles, LeaveNothingToLettersThatWereBegunAfterTheyHadGone) {
-  const auto save = [&](const std::string& begun, const std::string& text) {
-    files_.write("in/docProps/core.xml", "<dcterms:created>" + begun + "</dcterms:created>" + text);
-    runTool({"sh", "-c", "cd '" + files_ / "in" + "' && zip -qr ../letters/Letter.docx ."});
-  };
-  fs::create_directories(files_ / "letters");
+/// Documents have any name again and again, but say when they were begun.
+TEST_F(MovedFiles, LeaveNothingToDocumentsThatWereBegunAfterTheyHadGone) {
+  const std::vector<std::string> names{"letters/Letter.docx", "letters/Bill.pdf"};
   files_.write("in/[Content_Types].xml", "<Types/>");
-  save("2024-05-01", "Dear Ann");
-  describe("letters/Letter.docx", "Ann");
+  const auto save = [&](const std::string& begun, const std::string& text) {
+    files_.write(names[1], "%PDF-1.4\n" + text + "\ntrailer <</ID [<" + begun + "> <" + text + ">]>>\n%%EOF\n");
+    files_.write("in/docProps/core.xml", "<dcterms:created>" + begun + "</dcterms:created>" + text);
+    runTool({"sh", "-c", "cd '" + files_ / "in" + "' && zip -qr '" + files_ / names[0] + "' ."});
+  };
   const auto takeAway = [&] {
-    fs::remove(files_ / "letters/Letter.docx");
+    for (const std::string& name : names) fs::remove(files_ / name);
     run("letters");
   };
+  save("2024-05-01", "Dear Ann");
+  for (const std::string& name : names) describe(name, "Ann");
   takeAway();
   save("2024-05-01", "Dear Ann, see you in May");
-  EXPECT_EQ(captionOf("letters/Letter.docx"), "Ann;");
+  for (const std::string& name : names) EXPECT_EQ(captionOf(name), "Ann;") << name;
   takeAway();
   save("2024-06-02", "Dear Bob");
-  EXPECT_EQ(captionOf("letters/Letter.docx"), "(none);");
+  for (const std::string& name : names) EXPECT_EQ(captionOf(name), "(none);") << name;
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
