@@ -167,6 +167,8 @@ class CCataloger {
   /// For a record that is about to go with its file, which has just been deleted: gives other records of equal files
   /// what people have entered in this one, as a run does after other programs have deleted a file.
   void describeCopiesOf(IAssetTag* deleted);
+  /// Comes before the first of them: records that are about to go, too, and so don't count as copies.
+  void leaveOut(std::set<int32_t> doomed);
   /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
   /// sub-assets that have gone, as far as the user may delete them.
   bool CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset, IAssetTagCollection* records,

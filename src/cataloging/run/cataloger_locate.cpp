@@ -360,6 +360,8 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
   }
 }
 
+void CCataloger::leaveOut(std::set<int32_t> doomed) { matching_->leaveOut(std::move(doomed)); }
+
 void CCataloger::describeCopiesOf(IAssetTag* deleted) {
   const ErrorSilencer quiet;
   const std::vector<int32_t> copies = matching_->copiesOf(deleted);

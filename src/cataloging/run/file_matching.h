@@ -136,6 +136,8 @@ class FileMatching {
   std::vector<int32_t> copiesOf(IAssetTag* record);
   /// Those that have read the record's very file elsewhere, whatever has been written into it since.
   std::vector<int32_t> recordsOfSameFile(IAssetTag* record);
+  /// Records that don't count as copies, since they are about to be deleted.
+  void leaveOut(std::set<int32_t> doomed) { doomed_ = std::move(doomed); }
   /// Those of the files that have the name and size of the record's one, if that lies in an archive, or else of what
   /// has them in one. None where there are many.
   std::vector<int32_t> mayBePackedOrUnpackedFrom(IAssetTag* record) const;
@@ -418,6 +420,7 @@ class FileMatching {
   std::map<std::string, Folder> folders_;
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;
+  std::set<int32_t> doomed_;
   /// For the folders that were asked for last. People sort the photos of several cameras into one folder, where they
   /// come in turn.
   std::deque<FilesAround> filesAround_;

@@ -1367,7 +1367,8 @@ bool FileMatching::hasBetterCopy(const Known& original, Present& copy,
   const bool isDated = !momentOf(copy).empty();
   const int wanted = countCommonNames(copy.path, original.path);
   return std::ranges::any_of(recordsAmong(ofSize->second, contentsOf(copy), &Marks::contents), [&](const Known& other) {
-    return other.path != copy.path && !other.isWaiting && platform::exists(other.path) &&
+    return other.path != copy.path && !other.isWaiting && !doomed_.contains(other.records.front()) &&
+           platform::exists(other.path) &&
            (saysAsMuch(other) || (!isDated && countCommonNames(other.path, original.path) >= wanted));
   });
 }
@@ -1429,6 +1430,7 @@ std::vector<int32_t> FileMatching::copiesOf(IAssetTag* record) {
   for (const Known& copy : recordsAmong(recordsOfSize({*known, false}), known->contents, &Marks::contents)) {
     if (copy.path != known->path) copies.insert(copies.end(), copy.records.begin(), copy.records.end());
   }
+  std::erase_if(copies, [this](int32_t id) { return doomed_.contains(id); });
   if (copies.size() > kMostAlike) copies.clear();
   return copies;
 }

@@ -129,6 +129,21 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
   EXPECT_EQ(captionOf("disk/4.txt"), "Ann");
 }
 
+/// People keep one of several equal files.
+TEST_F(RemainingCopies, GetTheTextsAlsoWhenOtherCopiesGoWithTheOriginal) {
+  files_.write("May/1.txt", "letter");
+  run("");
+  enter(recordOf("May/1.txt"), "Ann");
+  for (const std::string name : {"copies/1.txt", "disk/1.txt"}) copy("May/1.txt", name);
+  run("");
+  const std::vector<int32_t> deleted{cataloging::idOf(recordOf("May/1.txt")),
+                                     cataloging::idOf(recordOf("copies/1.txt"))};
+  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                          &deleted, nullptr, false);
+  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(captionOf("disk/1.txt"), "Ann");
+}
+
 TEST_F(RemainingCopies, GetThemInPlaceOfWhatATemplateHasGivenThem) {
   for (const char* name : {"May/1.txt", "May/2.txt"}) files_.write(name, name);
   run("");

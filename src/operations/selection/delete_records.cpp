@@ -1,5 +1,6 @@
 // Deleting records, their assets and single versions. Every question and every check comes before the first deletion.
 #include <memory>
+#include <set>
 
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
@@ -138,7 +139,14 @@ CXString noteOfNoLongerFound(CMultiCatalogCollection* shown, std::span<const tRe
 /// People throw away one of two equal photos, and mean to keep what they know of it.
 void describeCopiesOf(const SelectedRecord& record, DeletionRun& run) {
   auto& cataloger = run.catalogers[record.catalog];
-  if (!cataloger) cataloger = std::make_shared<CCataloger>(record.env, record.catalog, record.categories);
+  if (!cataloger) {
+    cataloger = std::make_shared<CCataloger>(record.env, record.catalog, record.categories);
+    std::set<int32_t> doomed;
+    for (const tRecordRec& each : run.toDo) {
+      if (each.catalogID == record.id.catalogID) doomed.insert(each.recordID);
+    }
+    cataloger->leaveOut(std::move(doomed));
+  }
   cataloger->describeCopiesOf(record.tag);
 }
 
@@ -315,6 +323,7 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
 
   // Somebody may have protected the record, or saved the file, while the question was open.
   if (mayHaveBeenAsked(record, options.deleteAssets) && !isStillUnprotected(record)) return false;
+  options.run.toDo = GetWorkingList();
   if (assetGoes && !(checkIsAsCataloged(record) && deleteVersion(record, kCurrentVersion, options.run))) return false;
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);

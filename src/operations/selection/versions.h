@@ -3,6 +3,7 @@
 
 #include <map>
 #include <memory>
+#include <span>
 
 #include "operations/selection/asset_files.h"
 #include "operations/selection/plate_use.h"
@@ -32,6 +33,8 @@ struct DeletionRun {
   ShownElsewhere elsewhere{};
   /// One for each catalog, as it remembers which files are equal.
   std::map<ICatalog*, std::shared_ptr<class CCataloger>> catalogers{};
+  /// The records that have yet to go.
+  std::span<const tRecordRec> toDo{};
 };
 
 /// Whether the asset may go with its record: it is the catalog's own, what the record shows, and shown by no other one.
