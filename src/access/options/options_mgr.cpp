@@ -4,6 +4,7 @@
 
 #include "access/access_error.h"
 #include "access/options/option_files.h"
+#include "access/options/set_list.h"
 #include "base/file/path.h"
 #include "base/file/plain_name.h"
 #include "base/settings/prefs.h"
@@ -28,6 +29,18 @@ const options::Kind* requireKind(FourCC code) {
 /// None, with an error, unless the pack is sound.
 Pack checkedCopy(IPack* pack) { return Pack::fromBytes(packs::LockedBytes(pack).bytes()); }
 
+/// Fetched options as they are kept beside the machine's own ones, of which they replace only namesakes. Collections
+/// have their files on the server.
+Pack joinedOptions(PackView own, PackView fetched) {
+  Pack joined = Pack::copyOf(fetched);
+  for (const options::Kind& kind : options::kKinds) {
+    options::SetList sets(own, kind);
+    const PackView incoming = kind.code == set_kind::kCollection ? PackView() : fetched[kind.code];
+    if (!sets.mergeSetLists(incoming, SetMergeMode::kReplace) || !sets.storeIn(joined)) return {};
+  }
+  return joined;
+}
+
 options::Scope scopeFor(bool shared) { return shared ? options::Scope::kShared : options::Scope::kOwn; }
 
 }  // namespace
@@ -46,14 +59,18 @@ bool COptionsMgr::storeFetchedOptions(IPack* options) {
   if (!remoteKey) return fail(AccessError::kBadArgument);
 
   const Caller caller = Caller::local();
+  options::OptionStore store;
+  const Pack own = store.getOptions(caller);
+  if (!own) return false;
   Pack users = Pack::list();
   for (const PackItem& entry : local.view()[kUsers]) {
     if (entry.value.getString(kUserID) != remoteKey) continue;
-    Pack user = Pack::copyOf(entry.value);
+    Pack user = joinedOptions((*own.view()[kUsers].begin()).value, entry.value);
     if (!user.putString(kUserID, caller.key()) || !users.appendPack(user)) return false;
   }
-  options::OptionStore store;
-  return local.putPack(kUsers, users) && store.getOptions(caller) && store.putOptionsPack(caller, local);
+  const PackView shared = local.view()[kSharedSets];
+  return (!shared || local.putPack(kSharedSets, joinedOptions(own.view()[kSharedSets], shared))) &&
+         local.putPack(kUsers, users) && store.putOptionsPack(caller, local);
 }
 
 // ---- Whole options

@@ -438,11 +438,24 @@ TEST_F(RemoteOptions, RolesFollowOnlySharedSetsAndAUserIsSavedBeforeBeingUnloade
   manager.as<IHostedOptionsMgr>()->setHost(nullptr);
 }
 
-TEST_F(RemoteOptions, FetchedOptionsBecomeThoseOfTheMachinesUser) {
-  ASSERT_OK(set(getUserOptionsPath(bob->id) + u"/WrkS", listOf({u"desk"})));
+TEST_F(RemoteOptions, FetchedOptionsJoinThoseOfTheMachinesUser) {
+  bob->maySet = [](const CXString& name, SetOperation) { return name != u"hidden"; };
+  constexpr FourCC kKinds[] = {set_kind::kWorkspace, set_kind::kCollection};
+  ASSERT_OK(manager.as<IOptionsMgr4>()->flush());
+  const Manager own = openManager();
+  for (const FourCC kind : kKinds) {
+    ASSERT_OK(set(getUserOptionsPath(bob->id) + optionsPathStep(kind), listOf({u"both", u"desk"}, 2)));
+    for (const char16_t* name : {u"mine", u"both"}) ASSERT_OK(own->newSet({}, kind, name, false, newRecordPack()));
+  }
   ASSERT_OK(send(OptionsRequest::kReadOptions, nullptr));
   ASSERT_TRUE(COptionsMgr::storeFetchedOptions(packs::getPack(reply, request_key::kSet)));
-  EXPECT_EQ(namesIn(packAt(openManager(), ownPath(u"/WrkS"))), Names{u"desk"});
+
+  const Manager joined = openManager();
+  EXPECT_EQ(namesIn(packAt(joined, u"/SSET/RCVW")), (Names{u"open", u"hidden", u"fixed"}));
+  EXPECT_EQ(namesIn(packAt(joined, ownPath(u"/WrkS"))), (Names{u"mine", u"both", u"desk"}));
+  EXPECT_EQ(packs::get<int32_t>(packAt(joined, ownPath(u"/WrkS/[SNam]:[both]")), kValue), 2);
+  // Their files stay on the server.
+  EXPECT_EQ(namesIn(packAt(joined, ownPath(u"/Cols"))), (Names{u"mine", u"both"}));
 }
 
 TEST_F(RemoteOptions, ANewUserStartsWithTheOptionsOfRolesAndOfTheDefaultUser) {
