@@ -137,8 +137,17 @@ CXString CApplicationPreferences::getDefaultAssetHandlingSetNameAdvanced(Default
 }
 
 CXString CApplicationPreferences::chosenSetName(IPack* choice, DefaultSetKind kind) const {
-  const CXString name = prefs::text(choice, kind == DefaultSetKind::kForAccess ? kAccessSet : kCatalogingSet);
-  return name.isEmpty() ? getDefaultAssetHandlingSetName() : name;
+  const bool forAccess = kind == DefaultSetKind::kForAccess;
+  const CXString name = prefs::text(choice, forAccess ? kAccessSet : kCatalogingSet);
+  // After somebody has renamed or deleted the set, every original would seem to be missing. Cataloging fails instead
+  // and names the set, since another one might leave the files on a card that is then erased.
+  return name.isEmpty() || (forAccess && !hasHandlingSet(name)) ? getDefaultAssetHandlingSetName() : name;
+}
+
+bool CApplicationPreferences::hasHandlingSet(const CXString& name) const {
+  const ErrorSilencer silence;
+  CRefPtr<CAssetHandlingSets> sets;
+  return CAssetHandlingSets::createAssetHandlingSets(session(), isChild(), sets.out()) && sets->getSet(name, nullptr);
 }
 
 CXString CApplicationPreferences::getDefaultAssetHandlingSetName() const {

@@ -110,5 +110,6 @@ class CApplicationPreferences final : public CModulePreferences {
   CInterfacePtr<IPack> search() const { return prefs::child(moduleRecord(), option_key::kSearchGroup); }
   CInterfacePtr<IPack> setChoiceFor(const CXString& catalogName) const;
   CXString chosenSetName(IPack* choice, DefaultSetKind kind) const;
+  bool hasHandlingSet(const CXString& name) const;
   CXString getDefaultAssetHandlingSetName() const;
 };

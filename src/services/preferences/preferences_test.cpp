@@ -176,6 +176,26 @@ TEST(ApplicationPreferences, DecodesStoredValuesAndFallsBackOnBadOnes) {
   EXPECT_EQ(application->getSearchFieldList().count(), 9);
 }
 
+TEST(ApplicationPreferences, LeaveOriginalsInReachWhenTheChosenSetIsRenamed) {
+  const PreferencesSession local;
+  CXString user;
+  const auto sets = made<CAssetHandlingSets>(local.preferences, &CPreferences::getAssetHandlingSets);
+  const PackPtr choice = packs::record("AHSA"_fcc, CXString(u"Trips"), "AHSC"_fcc, CXString(u"Trips"));
+  ASSERT_TRUE(local.session->getUserUID(&user) && sets->createSet(u"Trips", false, newRecordPack()) &&
+              local.session->saveOptionsPack(
+                  getApplicationOptionsPath(user),
+                  packs::record(option_key::kModuleID, CXString(kApplicationModuleID), option_key::kGeneralGroup,
+                                packs::record(general_key::kSetChoice, choice))));
+  const auto chosen = [&](DefaultSetKind kind) {
+    return made<CApplicationPreferences>(local.preferences, &CPreferences::getApplicationPreferences)
+        ->getDefaultAssetHandlingSetNameSimple(kind);
+  };
+  EXPECT_EQ(chosen(DefaultSetKind::kForAccess), u"Trips");
+  ASSERT_TRUE(sets->renameSet(u"Trips", u"Journeys"));
+  EXPECT_EQ(chosen(DefaultSetKind::kForAccess), u"Standard");
+  EXPECT_EQ(chosen(DefaultSetKind::kForCataloging), u"Trips");
+}
+
 TEST(Preferences, OpenAPageThroughTheExtensionThatHasIt) {
   struct Program final : CUI_Application {
     Program() : CUI_Application(nullptr) {}
