@@ -76,11 +76,17 @@ std::optional<Pack> readXML(const std::string& path) {
   return containerOrNone(std::move(pack));
 }
 
-/// A cache bears the time of its XML file. Another time, also an earlier one, is that of a file from a backup or from
-/// another machine.
+/// A cache bears a time that only its XML file leads to. Any other one is that of a file that was edited, or comes from
+/// a backup or another machine. Both files get the same time when somebody copies them at once.
+platform::Timestamp timeOfCache(platform::Timestamp xmlTime) {
+  constexpr int64_t kDay = 24 * 60 * 60;
+  xmlTime.seconds -= kDay;
+  return xmlTime;
+}
+
 Pack readCache(const std::string& path, platform::Timestamp xmlTime) {
   const auto status = platform::fileStatus(path);
-  if (!status || status->modified != xmlTime) return {};
+  if (!status || status->modified != timeOfCache(xmlTime)) return {};
   const auto bytes = platform::readFile(path);
   return bytes ? containerOrNone(Pack::fromBytes(bytesOf(*bytes))) : Pack();
 }
@@ -92,7 +98,7 @@ void writeCache(const std::string& path, PackView pack, platform::Timestamp xmlT
   const Pack swapped = Pack::copyOf(pack);
   platform::AtomicFile cache(path);
   if (!swapped || !upkSwap(swapped.get(), false) || !cache.write(asText(swapped.bytes())) || !cache.file().sync() ||
-      !platform::setFileTimes(cache.temporaryPath(), xmlTime, std::nullopt) || !cache.commit()) {
+      !platform::setFileTimes(cache.temporaryPath(), timeOfCache(xmlTime), std::nullopt) || !cache.commit()) {
     platform::removeFile(path);
   }
 }

@@ -116,14 +116,22 @@ TEST(OptionsMgr, WorksWhereItsFolderCannotBeMade) {
   EXPECT_EQ(namesIn(packAt(openManager(), u"/SSET/RCVW")), Names{});
 }
 
-TEST(OptionsMgr, ReadsAFileThatIsRestoredWithItsOldTime) {
+TEST(OptionsMgr, ReadsAFileThatIsRestoredWithItsOldTimeOrCopiedAlongWithTheCacheOfItsFormerText) {
+  constexpr platform::Timestamp kTime{.seconds = 1'000'000'000};
   ASSERT_OK(openManager()->newSet({}, kViews, u"before", true, newRecordPack()));
-  const std::string file = options::sharedFolder() + "/RecordViewSets.xml";
-  const std::string backup = readTestFile(file);
+  const std::string file = options::sharedFolder() + "/RecordViewSets";
+  const std::string backup = readTestFile(file + ".xml");
   ASSERT_OK(openManager()->renameSet({}, kViews, u"before", u"after"));
-  writeTestFile(file, backup);
-  ASSERT_TRUE(platform::setFileTimes(file, platform::Timestamp{.seconds = 1'000'000'000}, std::nullopt));
+  const std::string edited = readTestFile(file + ".xml");
+  writeTestFile(file + ".xml", backup);
+  ASSERT_TRUE(platform::setFileTimes(file + ".xml", kTime, std::nullopt));
   EXPECT_EQ(namesIn(packAt(openManager(), u"/SSET/RCVW")), Names{u"before"});
+
+  writeTestFile(file + ".xml", edited);
+  for (const char* ending : {".xml", ".pack"}) {
+    ASSERT_TRUE(platform::setFileTimes(file + ending, kTime, std::nullopt));
+  }
+  EXPECT_EQ(namesIn(packAt(openManager(), u"/SSET/RCVW")), Names{u"after"});
 }
 
 const ProcessStep kSaveForEver("saveForEver", [](const StepArguments&) {
