@@ -35,6 +35,7 @@
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "platform/system/waste_baskets.h"
+#include "services/options/options_wrapper.h"
 
 namespace cataloging {
 
@@ -347,17 +348,28 @@ std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const 
   return *file.picture ? std::optional(lookAlike(**known.picture, **file.picture)) : std::nullopt;
 }
 
+/// As the record has read its own file, with whose thumbnail to compare it. People may have chosen others since.
+CInterfacePtr<IAssetTag> FileMatching::readLike(uint32_t longestEdge, const std::string& path) const {
+  const ThumbnailsOfSize asInRecord(longestEdge);
+  return read(fileAt(path), /*withPicture=*/true);
+}
+
 /// Reads each only once, as there may be many copies of one picture.
 bool FileMatching::haveSamePixels(Known& known, Present& file) const {
-  if (!known.pixels || !file.pixels) {
+  if (!known.pixels || !file.pixels || known.longestEdge != file.longestEdge) {
     const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
     const auto sizes = record ? sizesOf(record, file.path) : std::nullopt;
     if (!sizes) return false;
-    if (!known.pixels) known.pixels = pixelsIn(record, sizes->first);
-    if (!file.pixels) {
-      const auto reading = read(fileAt(file.path), /*withPicture=*/true);
+    if (!known.pixels) {
+      known.pixels = pixelsIn(record, sizes->first);
+      known.longestEdge = known.pixels->empty() ? 0 : longestEdgeOf(thumbnailIn(record));
+    }
+    if (known.pixels->empty()) return false;
+    if (!file.pixels || known.longestEdge != file.longestEdge) {
+      const auto reading = readLike(known.longestEdge, file.path);
+      file.longestEdge = known.longestEdge;
       file.pixels = pixelsIn(reading, sizes->second);
-      if (optimizeThumbnailIn(reading)) file.optimizedPixels = pixelsIn(reading, sizes->second);
+      file.optimizedPixels = optimizeThumbnailIn(reading) ? pixelsIn(reading, sizes->second) : std::string();
     }
   }
   return !known.pixels->empty() && (known.pixels == file.pixels || known.pixels == file.optimizedPixels);
@@ -480,7 +492,7 @@ bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
   const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto sizes = record ? sizesOf(record, path) : std::nullopt;
   const auto thumbnail = sizes && sizes->first == sizes->second ? thumbnailIn(record) : nullptr;
-  const auto reading = thumbnail ? read(fileAt(path), /*withPicture=*/true) : nullptr;
+  const auto reading = thumbnail ? readLike(longestEdgeOf(thumbnail), path) : nullptr;
   return reading && showsPicture(reading) &&
          (areIdentical(thumbnail, thumbnailIn(reading)) ||
           (optimizeThumbnailIn(reading) && areIdentical(thumbnail, thumbnailIn(reading))));

@@ -182,6 +182,7 @@ class FileMatching {
     std::optional<std::optional<TurnedShades>> picture{};
     std::optional<std::string> pixels{};  ///< A mark of them. Empty where there are none.
     std::string optimizedPixels{};        ///< Of a file whose thumbnail people would have had optimized.
+    uint32_t longestEdge = 0;             ///< Of the thumbnail with these pixels.
   };
   /// What records have read.
   struct Known : Marks {
@@ -245,6 +246,7 @@ class FileMatching {
   static std::string stateOf(IAssetInformation* record);
   static std::string_view sizeTextIn(std::string_view state);
   CInterfacePtr<IAssetTag> read(IAssetAccess* file, bool withPicture) const;
+  CInterfacePtr<IAssetTag> readLike(uint32_t longestEdge, const std::string& path) const;
   std::optional<Known> marksOf(IAssetTag* record) const;
   std::optional<Present> marksOf(const std::string& path) const;
   static Present marksOf(const std::string& path, const platform::FileStatus& status, const CXString& state);

@@ -908,6 +908,24 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOn
   EXPECT_EQ(captionOf("Album/d.jpg"), "Carl;") << "which was also turned";
 }
 
+TEST_F(MovedFiles, ShareTheirCaptionsWithThosePhotosAlsoOnceThumbnailsHaveAnotherSize) {
+  fs::create_directory(files_ / "Album");
+  take("IMG_1.jpg", {});
+  take("IMG_2.jpg", {"-negate"});
+  describe("IMG_1.jpg", "Anna");
+  describe("IMG_2.jpg", "Ben");
+  for (const char* name : {"IMG_1.jpg", "IMG_2.jpg"}) tag(name, "-Keywords=drawing");
+  fs::rename(files_ / "IMG_1.jpg", files_ / "Album/b.jpg");
+  fs::rename(files_ / "IMG_2.jpg", files_ / "Album/a.jpg");
+  const CXString name = u"Small";
+  CRefPtr<CAssetHandlingSets> sets;
+  ASSERT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+              sets->createSet(name, false, packs::record(handling_key::kThumbnailSize, int32_t{0})) &&
+              model_.session->getAppEnv(name, &env_));
+  run("");
+  EXPECT_EQ(captionOf("Album/a.jpg") + captionOf("Album/b.jpg"), "Ben;Anna;");
+}
+
 /// Scans have no moment, and each letter looks like the next one.
 TEST_F(MovedFiles, ShareTheirCaptionsWithScansThatWereTaggedRenamedAndFiledAtOnce) {
   for (const char* folder : {"Letters", "Inbox"}) fs::create_directory(files_ / folder);

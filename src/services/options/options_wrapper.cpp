@@ -53,7 +53,7 @@ HRESULT COptionsWrapper::write(Setter setter, const CXString& name, const Value&
 }
 
 HRESULT COptionsWrapper::getOptionIntegerValue(const GUID& option, int32_t* value) {
-  auto found = readFromCatalog(option);
+  auto found = readForThread(option);
   if (!found) found = well_known_options::read(*source_, handlingSet_, moduleID_, option);
   if (!found) found = read(&OptionValueStore::getInteger, guidToLowerCaseString(option));
   *value = found.value_or(well_known_options::defaultOfStored(option));

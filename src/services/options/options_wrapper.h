@@ -97,8 +97,9 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions2, IOptions3, I
  private:
   void* findInterface(const IID& iid) override { return iid == kIID ? this : ComObject::findInterface(iid); }
 
-  /// Nothing unless the option depends on the catalog to which the calling thread has tied these options.
-  std::optional<int32_t> readFromCatalog(const GUID& option) const;
+  /// Nothing unless the option depends on the catalog to which the calling thread has tied these options, or on the
+  /// thumbnails that it wants.
+  std::optional<int32_t> readForThread(const GUID& option) const;
   bool resolveStores();
   template <class Value>
   std::optional<Value> read(std::optional<Value> (OptionValueStore::*getter)(const CXString&), const CXString& name);
@@ -115,4 +116,14 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions2, IOptions3, I
   std::unique_ptr<OptionValueStore> moduleOptions_;
   std::unique_ptr<OptionValueStore> recentSettings_;
   std::atomic<bool> changed_ = false;
+};
+
+/// While it lives, modules on its thread draw thumbnails of that size, and none is optimized, whatever their sets say.
+/// So a file can be compared with a record that was made with other settings.
+class ThumbnailsOfSize {
+ public:
+  explicit ThumbnailsOfSize(uint32_t longestEdge);
+  ThumbnailsOfSize(const ThumbnailsOfSize&) = delete;
+  ThumbnailsOfSize& operator=(const ThumbnailsOfSize&) = delete;
+  ~ThumbnailsOfSize();
 };

@@ -32,15 +32,22 @@ struct BoundCatalog {
   IDatabase* catalog = nullptr;
 };
 thread_local BoundCatalog boundCatalog;
+thread_local uint32_t thumbnailEdge = 0;
 
 }  // namespace
+
+ThumbnailsOfSize::ThumbnailsOfSize(uint32_t longestEdge) { thumbnailEdge = longestEdge; }
+
+ThumbnailsOfSize::~ThumbnailsOfSize() { thumbnailEdge = 0; }
 
 HRESULT COptionsWrapper::bindCatalog(IDatabase* catalog) {
   boundCatalog = {this, catalog};
   return S_OK;
 }
 
-std::optional<int32_t> COptionsWrapper::readFromCatalog(const GUID& option) const {
+std::optional<int32_t> COptionsWrapper::readForThread(const GUID& option) const {
+  if (thumbnailEdge != 0 && option == option_id::kThumbnailSize) return static_cast<int32_t>(thumbnailEdge);
+  if (thumbnailEdge != 0 && option == option_id::kOptimizeThumbnail) return 0;
   const bool isTied = boundCatalog.options == this && boundCatalog.catalog;
   CInterfacePtr<IPack> properties;
   if (!isTied || option != option_id::kUniqueCategoryNames ||
