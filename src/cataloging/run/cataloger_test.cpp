@@ -646,11 +646,13 @@ TEST(RecordTemplates, AddATextOnlyOnce) {
 }
 
 TEST_F(Cataloger, GivesNewRecordsThePermissionsOfTheTemplate) {
-  const auto grants = packs::record(permission_key::kNames, packs::record(1, u"P:$Edit", 2, u"ann"),
-                                    permission_key::kGrants, packs::record(1, std::vector{2}));
+  const auto grants =
+      packs::record(permission_key::kNames, packs::record(1, u"P:$Edit", 2, u"ann", 3, kCurrentUserPlaceholder),
+                    permission_key::kGrants, packs::record(1, std::vector{2, 3}));
   CRefPtr<CNamedSets> templates;
+  CXString user;
   ASSERT_TRUE(CNamedSets::createNamedSets(model_.session, false, set_kind::kPermissionTemplate, templates.out()) &&
-              templates->createSet(u"Private", false, grants));
+              templates->createSet(u"Private", false, grants) && model_.session->getUserUID(&user));
   files_.write("a.txt", "text");
   CInterfacePtr<IAssetAccessCollection> assets;
   ASSERT_TRUE(duGetIAssetAccessCollection(access("a.txt"), assets.out()));
@@ -665,6 +667,7 @@ TEST_F(Cataloger, GivesNewRecordsThePermissionsOfTheTemplate) {
   CPermissions stored;
   ASSERT_EQ(record(1).as<IAssetInformation5>()->getPermissions(&stored), S_OK);
   EXPECT_TRUE(stored.hasPermission(CXString(u"ann"), u"$Edit"));
+  EXPECT_TRUE(stored.hasPermission(user, u"$Edit")) << "Whoever catalogs a file is the current user";
   EXPECT_FALSE(stored.hasPermission(CXString(u"bob"), u"$Edit"));
 }
 

@@ -4,6 +4,7 @@
 #include "interfaces/options/options.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
+#include "services/permissions/permissions.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
 #include "services/sets/named_sets.h"
@@ -34,6 +35,11 @@ bool findPermissionTemplate(CAppEnv* env, ICatalog* catalog, const CXString& nam
     chosen = *allowed.begin();
   }
   CRefPtr<CNamedSets> templates;
+  CInterfacePtr<IPack> stored;
+  CInterfacePtr<IPack> ofUser;
+  CXString user;
   return CNamedSets::createNamedSets(session, false, set_kind::kPermissionTemplate, templates.out()) &&
-         templates->findSetPack(chosen, permissions);
+         templates->findSetPack(chosen, stored.out()) && session->getUserUID(&user) &&
+         CPermissions(stored).replaceCurrentUserPlaceholder(user, ofUser.out()) &&
+         CPermissions(ofUser).applyTemplateToPermissions(nullptr, permissions);
 }

@@ -16,5 +16,6 @@ CPictaraSession* sessionOf(CAppEnv* env);
 
 std::vector<GUID> quickSearchFieldsOf(CPictaraSession* session);
 
-/// An empty name stands for the only template that the user may use; without just one, `*permissions` stays null.
+/// What a new record gets from the template when this user applies it. An empty name stands for the only template that
+/// he may use; without just one, `*permissions` stays null.
 bool findPermissionTemplate(CAppEnv* env, ICatalog* catalog, const CXString& name, IPack** permissions);
