@@ -208,6 +208,13 @@ bool buildWith(const CLSID& processor, const std::string& path, Arguments folder
   });
 }
 
+/// The path of the record's file. Nothing if that has gone.
+std::optional<std::string> fileOf(CAppEnv* env, IAssetInformation* record) {
+  const auto asset = cataloging::accessOf(env, queryInterface<IAssetTag>(record));
+  uerIgnoreError();
+  return asset ? std::optional(localFilePath(asset).value_or(osFileSpec()).toUtf8()) : std::nullopt;
+}
+
 /// Takes "--set NAME" from the front.
 bool takeHandlingSet(Arguments* arguments, CXString* name) {
   if (arguments->front() != "--set") return true;
@@ -411,10 +418,8 @@ bool files(const std::string& path, Arguments names) {
                                         &fields[&name - names.data()], true);
   };
   const auto print = [&](IAssetInformation* record) {
-    const auto asset = cataloging::accessOf(env, queryInterface<IAssetTag>(record));
-    uerIgnoreError();
-    std::string line =
-        asset ? localFilePath(asset).value_or(osFileSpec()).toUtf8() : "gone\t" + textOf(record, kRecordName);
+    const std::optional<std::string> file = fileOf(env, record);
+    std::string line = file.value_or("gone\t" + textOf(record, kRecordName));
     for (const GUID& field : fields) line += '\t' + textOf(record, field);
     return announce(line);
   };
@@ -456,7 +461,9 @@ bool enter(const std::string& path, Arguments arguments) {
     return false;
   }
   const auto change = [&](IAssetInformation* record) {
-    if (textOf(record, kRecordName) != arguments[0]) return true;
+    const bool isMeant = arguments[0].starts_with('/') ? fileOf(env, record) == arguments[0]
+                                                       : textOf(record, kRecordName) == arguments[0];
+    if (!isMeant) return true;
     const bool changed =
         arguments[2].empty()
             ? SUCCEEDED(record->deleteValue(field))

@@ -45,9 +45,9 @@ bool pack(const std::string& catalog, Arguments folderAndParameters);
 bool deck(const std::string& catalog, Arguments folderAndParameters);
 /// Appends the suffix to every record name that lacks it, and prints each name once it is saved.
 bool rename(const std::string& catalog, Arguments suffix);
-/// Gives the records of that name the value, as the information pane does; an empty one clears the field. Takes
-/// "--set NAME" as `add` does.
-bool enter(const std::string& catalog, Arguments nameFieldAndValue);
+/// Gives the records of that name, or of the file with that path, the value, as the information pane does; an empty one
+/// clears the field. Takes "--set NAME" as `add` does.
+bool enter(const std::string& catalog, Arguments recordFieldAndValue);
 /// Prints a line when the work begins.
 bool compact(const std::string& catalog, Arguments none);
 /// As compact does.

@@ -8,19 +8,17 @@ import sys
 import tempfile
 from pathlib import Path
 
-from hypothesis import HealthCheck, settings
-from hypothesis.stateful import run_state_machine_as_test
-
 import cards
 import world
 from categories_world import Categories
 from collections_world import Collections
+from filing_world import Filing
 from people_world import People
 from photo_world import Photos
 from window_world import Window
 
 WORLDS = {"photos": Photos, "window": Window, "categories": Categories, "collections": Collections,
-          "people": People}
+          "people": People, "filing": Filing}
 PROJECT = Path(__file__).resolve().parents[2]
 
 
@@ -46,11 +44,7 @@ def run(kind, chosen):
         kind.open(chosen.programs.resolve(), root)
         told = [world.tell(kind, steps) for of, fault, steps in world.stories
                 if of is kind and not (fault and world.spared(fault))]
-        run_state_machine_as_test(kind, settings=settings(
-            max_examples=chosen.examples or kind.fixed_examples, derandomize=not chosen.examples,
-            stateful_step_count=kind.steps, deadline=None, database=None, print_blob=False,
-            suppress_health_check=list(HealthCheck)))
-        return all(told)
+        return kind.explore(chosen.examples) and all(told)
     finally:
         kind.close()
         shutil.rmtree(root, ignore_errors=True)

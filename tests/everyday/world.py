@@ -1,7 +1,8 @@
 """What all worlds share: their rules are sentences that a user would say, and each step ends with a check.
 
 A rule or a story that tells a known fault names it, and joins the fixed set when that name is removed with the mend."""
-from hypothesis.stateful import RuleBasedStateMachine, invariant
+from hypothesis import HealthCheck, settings
+from hypothesis.stateful import RuleBasedStateMachine, invariant, run_state_machine_as_test
 
 stories = []
 asked_for = set()
@@ -18,6 +19,14 @@ def story(world, fault=None):
 
 
 class World(RuleBasedStateMachine):
+    @classmethod
+    def explore(cls, examples):
+        """Whether so many random stories have held, or a fixed set."""
+        run_state_machine_as_test(cls, settings=settings(
+            max_examples=examples or cls.fixed_examples, derandomize=not examples, stateful_step_count=cls.steps,
+            deadline=None, database=None, print_blob=False, suppress_health_check=list(HealthCheck)))
+        return True
+
     @invariant()
     def holds(self): self.check()
 
