@@ -145,6 +145,11 @@ int64_t templateNote(int64_t digest) {
   return static_cast<int64_t>(uint64_t{keyOfTemplate()} << 32 | static_cast<uint32_t>(digest));
 }
 
+/// Under which the notes keep the fields of programs that the record has once taken over, by their keys.
+uint32_t keyOfTaken() { return keyOf(kDocumentText, u"\r"); }
+
+int64_t takenNote(const GUID& field) { return static_cast<int64_t>(uint64_t{keyOfTaken()} << 32 | keyOf(field)); }
+
 uint32_t lastChangeOf(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
   uint32_t changed = 0;
@@ -314,7 +319,7 @@ bool AssetNotes::write(IAssetTag* record, std::vector<Digest> notes) {
   if (hasChosenThumbnail(record)) notes.push_back(chosenThumbnailNote());
   if (hasInherited(record)) notes.push_back(inheritedNote());
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
-  for (const uint32_t key : {keyOfChanges(), keyOfTemplate()}) append(notes, sourceNotesIn(former, key));
+  for (const uint32_t key : {keyOfChanges(), keyOfTemplate(), keyOfTaken()}) append(notes, sourceNotesIn(former, key));
   return replace(record, std::move(notes));
 }
 
@@ -513,18 +518,31 @@ AssetNotes::Entries AssetNotes::entriesOfPrograms(IAssetTag* record) {
   return entries;
 }
 
-bool AssetNotes::takeEntriesOfPrograms(IAssetTag* record, IAssetTag* other, bool takesMarks) {
+bool AssetNotes::mayTakeOfPrograms(IAssetTag* record, const GUID& field) {
   const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
-  const Entries own = entriesOfPrograms(record);
+  return sourceNotesIn(notes, keyOf(field)).empty() && std::ranges::count(notes, takenNote(field)) == 0 &&
+         std::ranges::count(entriesOfPrograms(record), field, &Entry::field) == 0;
+}
+
+bool AssetNotes::hasMoreOfPrograms(IAssetTag* record, IAssetTag* other) {
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
+  return std::ranges::any_of(entriesOfPrograms(record), [&](const Entry& entry) {
+    return std::ranges::count(notes, takenNote(entry.field)) == 0 && mayTakeOfPrograms(other, entry.field);
+  });
+}
+
+bool AssetNotes::takeEntriesOfPrograms(IAssetTag* record, IAssetTag* other, bool takesMarks) {
+  auto notes = read(record).value_or(std::vector<Digest>());
+  const bool canNote = !notes.empty();
   bool hasTaken = false;
   for (const Entry& entry : entriesOfPrograms(other)) {
-    const bool isFree =
-        sourceNotesIn(notes, keyOf(entry.field)).empty() && std::ranges::count(own, entry.field, &Entry::field) == 0;
-    if (isFree && (takesMarks || entry.description() == Description::kTexts)) {
-      hasTaken |= RecordValueStore(record, entry.field).write(entry.value);
-    }
+    const bool isWanted = takesMarks || entry.description() == Description::kTexts;
+    if (!isWanted || !mayTakeOfPrograms(record, entry.field)) continue;
+    if (!RecordValueStore(record, entry.field).write(entry.value)) continue;
+    notes.push_back(takenNote(entry.field));
+    hasTaken = true;
   }
-  return hasTaken;
+  return hasTaken && (!canNote || replace(record, std::move(notes)));
 }
 
 bool AssetNotes::noteTemplate(IAssetTag* record) {

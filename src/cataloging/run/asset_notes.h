@@ -78,8 +78,13 @@ class AssetNotes {
   static Description descriptionIn(const Entries& entries, bool hasCategories);
   /// What programs have entered where users may not, in fields of their own or as the text of a document.
   Entries entriesOfPrograms(IAssetTag* record);
-  /// Gives the record those of the other one in fields for which neither a program nor its asset has given it a value.
-  /// Without marks, it's the texts alone. Does not save. Answers whether there were any.
+  /// Whether neither a program nor its asset has given the record a value for that field of programs, and it has taken
+  /// over none. The program may have emptied it again.
+  bool mayTakeOfPrograms(IAssetTag* record, const GUID& field);
+  /// Whether the other one may take anything that programs have entered in the record itself.
+  bool hasMoreOfPrograms(IAssetTag* record, IAssetTag* other);
+  /// Gives the record those of the other one that it may take. Without marks, it's the texts alone. Does not save.
+  /// Answers whether there were any.
   bool takeEntriesOfPrograms(IAssetTag* record, IAssetTag* other, bool takesMarks = true);
   /// Whether the record is in the category since its asset has a keyword for that.
   bool isOfKeyword(IAssetTag* record, int32_t category) const;

@@ -2,7 +2,9 @@
 // file that somebody has shown, and describes the copies that remain of what has gone.
 #include <algorithm>
 #include <array>
+#include <map>
 #include <ranges>
+#include <set>
 
 #include "base/error/error.h"
 #include "base/file/path.h"
@@ -300,16 +302,21 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
     return entries;
   };
   const auto isDescribed = [&](IAssetTag* record) { return descriptionOf(record) != Description::kNone; };
-  // Somebody may have described only the slides of a presentation, or a program the record.
+  // Somebody may have described only the slides of a presentation.
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   const auto descriptionWithContentsOf = [&](IAssetTag* record) {
     const Description own = descriptionOf(record);
-    const bool saysMore = own == Description::kNone && (!notes_->entriesOfPrograms(record).empty() ||
-                                                        std::ranges::any_of(links.fetchBelow(record), isDescribed));
-    return saysMore ? Description::kMarks : own;
+    return own == Description::kNone && std::ranges::any_of(links.fetchBelow(record), isDescribed) ? Description::kMarks
+                                                                                                   : own;
   };
+  // Many programs fill all records. That must not count as much as what people say, nor be sought in each run.
+  std::map<int32_t, std::set<GUID>> ofPrograms;  // The fields that they have filled in gone records, by size.
   const auto isDescribedInside = [&](IAssetTag* record) {
-    return descriptionWithContentsOf(record) != Description::kNone;
+    if (descriptionWithContentsOf(record) != Description::kNone) return true;
+    int32_t size = 0;
+    queryInterface<IAssetInformation>(record)->getLong(kDataSize, &size);
+    for (const auto& entry : notes_->entriesOfPrograms(record)) ofPrograms[size].insert(entry.field);
+    return false;
   };
   // Whoever gives photos stars or sorts them has not described them. A blank form belongs to the project of its
   // category or its keywords.
@@ -320,7 +327,12 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
                (isDated ? Description::kKeywords : Description::kMarks) &&
            (isDated || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
   };
-  std::vector<int32_t> copies = matching_->besideGone(std::move(met), isDescribedInside);
+  std::vector<int32_t> copies = matching_->besideGone(met, isDescribedInside);
+  for (const auto& [size, id] : met) {
+    const auto copy = ofPrograms.contains(size) ? fetchRecord(nullptr, id) : nullptr;
+    const auto mayTake = [&](const GUID& field) { return notes_->mayTakeOfPrograms(copy, field); };
+    if (copy && std::ranges::any_of(ofPrograms[size], mayTake)) copies.push_back(id);
+  }
   std::ranges::copy(made | std::views::keys, std::back_inserter(copies));
   std::ranges::copy(ofDeleted, std::back_inserter(copies));
   for (const int32_t id : copies) {
@@ -333,6 +345,11 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
     const auto source = made.find(id);
     auto original = source == made.end() ? matching_->describedOriginalOf(copy, descriptionWithContentsOf)
                                          : fetchRecord(nullptr, source->second);
+    if (!original) {
+      original = matching_->describedOriginalOf(copy, [&](IAssetTag* other) {
+        return notes_->hasMoreOfPrograms(other, copy) ? Description::kMarks : Description::kNone;
+      });
+    }
     // When the copy's disk is here again, nothing would tell of the deleted one. Projects may share a logo or a form.
     const bool mayBeIts = deleted && (ofDeleted.size() == 1 || !momentOf(env_, copy).empty());
     if (!original && mayBeIts && !accessOf(env_, copy)) original = deleted;
@@ -342,7 +359,7 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
     keepingOthersEntries(copy, [&] {
       if (!isUntouched(copy)) return true;
       if (!isDescribed(original)) {
-        return !notes_->takeEntriesOfPrograms(copy, original) ||
+        return !notes_->takeEntriesOfPrograms(copy, original, /*takesMarks=*/!isChangedSince(original, copy)) ||
                saveChangeByRun(copy, AssetNotes::lastChangeByPeople(copy));
       }
       const AssetNotes::Entries own = enteredIn(copy);

@@ -103,6 +103,52 @@ TEST_F(RemainingCopies, GetWhatProgramsHaveEnteredInFieldsOfTheirOwn) {
   EXPECT_EQ(text(recordOf("copies/3.txt"), state.uid()), u"new");
 }
 
+/// Some programs fill all records, some empty their fields again, and some mark what is to be thrown away.
+TEST_F(RemainingCopies, GetWhatPeopleSayWhereProgramsHaveFilledThem) {
+  int32_t friends = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Friends", &friends, true), S_OK);
+  CFieldDef state;
+  CFieldDef isSuperfluous;
+  for (CFieldDef* field : {&state, &isSuperfluous}) {
+    ASSERT_TRUE(field->initialize(env_, catalog(), LayoutKind::kRecords, GUID::generate(), true, false) &&
+                field->setType(field == &state ? BaseType::kString : BaseType::kBool) && field->Save());
+  }
+  const auto change = [&](const std::string& name, const auto& edit) {
+    const auto tag = recordOf(name);
+    EXPECT_EQ(edit(tag), S_OK);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  };
+  const auto fill = [&](const std::string& name, const CXString& value) {
+    change(name, [&](const auto& tag) { return tag.template as<IAssetInformation>()->setString(state.uid(), value); });
+  };
+  const std::string folders[] = {"copies/", "backup/"};
+  for (const std::string name : {"red", "green", "blue"}) {
+    takePhoto("May/" + name + ".jpg", name);
+    for (const std::string& folder : folders) copy("May/" + name + ".jpg", folder + name + ".jpg");
+  }
+  run("");
+  change("May/red.jpg", [&](const auto& tag) { return tag.template as<IAssetTagCategories>()->addCategory(friends); });
+  for (const std::string& folder : folders) fill(folder + "red.jpg", u"seen");
+  fill("May/green.jpg", u"paid");
+  change("May/blue.jpg", [&](const auto& tag) {
+    const auto values = tag.template as<IAssetInformation>();
+    uint32_t cataloged = 0;
+    values->getDate(kRecordCreated, &cataloged);
+    values->setDate(kRecordModified, cataloged + 100);
+    return values->setBool(isSuperfluous.uid(), true);
+  });
+  fs::remove_all(files_ / "May");
+  run("");
+  for (const std::string& folder : folders) {
+    EXPECT_EQ(std::ranges::count(categoryNames(recordOf(folder + "red.jpg")), u"Friends"), 1) << folder;
+    EXPECT_EQ(text(recordOf(folder + "green.jpg"), state.uid()), u"paid") << folder;
+    EXPECT_FALSE(cataloging::hasValue(recordOf(folder + "blue.jpg").as<IAssetInformation>(), isSuperfluous.uid()));
+  }
+  fill("copies/green.jpg", {});
+  run("");
+  EXPECT_EQ(text(recordOf("copies/green.jpg"), state.uid()), u"");
+}
+
 TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
   for (const std::string name : {"1", "2", "3", "4"}) files_.write("May/" + name + ".txt", "letter " + name);
   run("");
