@@ -1040,7 +1040,8 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce
       const std::string photo = folder + "/IMG_" + number + ".jpg";
       take(photo, {"-roll", '+' + number + "+0"});
       tag(photo, "-Model=" + folder);
-      if (!isOfBurst) tag(photo, "-DateTimeOriginal=2024:05:01 11:00:0" + number);
+      // One photo in sixty is of a full minute.
+      if (!isOfBurst) tag(photo, "-DateTimeOriginal=2024:05:01 11:0" + number + ":00");
       if (folder == "burst cataloged on two days" && number == "1") {
         fs::last_write_time(files_ / photo, fs::file_time_type::clock::now() - std::chrono::hours(24));
       }

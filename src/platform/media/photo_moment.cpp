@@ -226,7 +226,7 @@ bool areOfOtherParts(std::string_view moment, std::string_view other) {
 
 bool isOfClock(std::string_view moment) {
   const MomentParts parts(moment);
-  return !parts.camera.empty() && !parts.time.ends_with(":00");
+  return !parts.camera.empty() && !parts.time.ends_with(":00:00");
 }
 
 bool isMovieMoment(const std::string& moment, std::string_view path) {
