@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <set>
 
 #include "base/security/md5.h"
-#include "base/text/utf8.h"
+#include "base/text/same_text.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "cataloging/tag/value_conversion.h"
@@ -115,30 +114,36 @@ uint32_t keyOfChanges() { return keyOf(kRecordModified, u"\r"); }
 /// Under which the notes keep the values from a metadata template, by a part of their digests.
 uint32_t keyOfTemplate() { return keyOf(kRecordCreated, u"\r"); }
 
-/// A note that two places in the asset have had this text for the field.
-int64_t agreementNote(const GUID& field, const CXString& text) {
+/// A note that one of two places in the asset has had this text for the field.
+int64_t placeNote(const GUID& field, const CXString& text) {
   return static_cast<int64_t>(uint64_t{keyOf(kAssetName, u"\r")} << 32 | keyOf(field, text));
 }
 
-/// Under which the notes keep the keywords that the asset's first place has had, and those that have been passed over
-/// at the other one.
+/// A note that the record has got the text of that place.
+int64_t newestNote(const GUID& field, const CXString& text) { return placeNote(field, u"\r" + text); }
+
 uint32_t keyOfSettledKeywords() { return keyOf(kAssetName, u"\n"); }
 
+/// A note that both places have had the keyword, or that the record goes without it. The one for no keyword tells that
+/// there are such notes. Before there was that, they said so of all keywords at the first place.
 int64_t settledNote(const CXString& keyword) {
   return static_cast<int64_t>(uint64_t{keyOfSettledKeywords()} << 32 | keyOf(kKeywords, keyword));
 }
 
-/// Programs break lines, and part authors, in different ways.
-std::u16string lettersOf(const CXString& text) {
-  std::u16string letters(text.view());
-  std::erase_if(letters, [](char16_t c) { return c == u' ' || c == u'\r' || c == u'\n' || c == u';'; });
-  return letters;
+/// Some programs put all keywords into one.
+std::vector<CXString> partsOf(const CXString& keywords) {
+  std::u16string parts(keywords.view());
+  std::ranges::replace_if(
+      parts, [](char16_t c) { return c == u',' || c == u';'; }, u'\r');
+  return splitLines(parts);
 }
 
-/// Of the letters of two texts, whether the other place says the same, but for what it has no room for.
-bool isSameText(const std::u16string& letters, const std::u16string& others) {
-  constexpr size_t kLeastRoom = 28;
-  return letters == others || (text::toUtf8(others).size() >= kLeastRoom && letters.starts_with(others));
+bool isAmong(const std::vector<CXString>& present, const CXString& keyword) {
+  return std::ranges::all_of(partsOf(keyword), [&](const CXString& part) {
+    return std::ranges::count(present, part) > 0 || std::ranges::any_of(present, [&](const CXString& each) {
+             return text::isSameText(each, part) || text::isSameText(part, each);
+           });
+  });
 }
 
 int64_t templateNote(int64_t digest) {
@@ -347,53 +352,58 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
   const auto values = queryInterface<IAssetInformation>(record);
   for (const Field& field : fields()) {
     const auto other = tag.otherTexts().find(field.uid);
-    if (other == tag.otherTexts().end() || field.uid == kKeywords) continue;
+    if (other == tag.otherTexts().end() || field.uid == kKeywords || !tag.filterBehind(field.uid)) continue;
     const CXString text = textOf(values, field.uid).value_or(CXString());
-    const Digest agreement = agreementNote(field.uid, text);
-    const bool isSame = isSameText(lettersOf(text), lettersOf(other->second));
-    if (!isSame && std::ranges::count(former, agreement) == 0) continue;
-    // It holds for as long as that text stays.
-    notes.push_back(agreement);
-    if (!isSame) values->setString(field.uid, other->second);
+    const auto isNoted = [&](Digest note) { return std::ranges::binary_search(former, note); };
+    const bool isSame = text::isSameText(text, other->second);
+    const bool isKnown = isNoted(placeNote(field.uid, text));
+    const bool isOtherKnown = isNoted(placeNote(field.uid, other->second));
+    if (!isSame && !isKnown && !isOtherKnown) continue;
+    const bool isOtherNewer = !isSame && isKnown && (!isOtherKnown || isNoted(newestNote(field.uid, other->second)));
+    const CXString& newest = isOtherNewer ? other->second : text;
+    append(notes, {placeNote(field.uid, text), placeNote(field.uid, other->second), newestNote(field.uid, newest)});
+    if (isOtherNewer) values->setString(field.uid, newest);
   }
   return notes;
 }
 
 std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record, const CCatalogerAssetTag& tag,
                                                               std::span<const Digest> former) {
-  std::vector<Digest> notes;
   const auto filter = tag.filterBehind(kKeywords);
   const auto given = filter ? keywordsFrom(tag, record) : std::nullopt;
-  if (!given) return notes;
-  std::set<std::u16string> present;
-  for (const CXString& keyword : splitLines(*given)) {
-    present.insert(lettersOf(keyword));
-    notes.push_back(settledNote(keyword));
-  }
+  if (!given) return {};
+  std::vector<Digest> notes{settledNote({})};
   const auto other = tag.otherTexts().find(kKeywords);
   if (other == tag.otherTexts().end()) return notes;
 
-  const std::vector<CXString> others = splitLines(other->second);
-  const auto settled = sourceNotesIn(former, keyOfSettledKeywords());
+  const auto isNoted = [&](Digest note) { return std::ranges::binary_search(former, note); };
   const auto sources = sourceNotesIn(former, keyOf(kKeywords));
+  const bool isNewPlace = !sources.empty() && !areAnyFrom(std::array{*filter}, sources, keyOf(kKeywords));
+  const std::vector<CXString> parts = partsOf(*given);
+  const std::vector<CXString> otherParts = partsOf(other->second);
+  const std::vector<CXString> others = splitLines(other->second);
   // A program that makes the first place takes over the keywords that it knows of the other one.
-  const auto isTakenOver = [&](const CXString& keyword) {
-    return present.contains(lettersOf(keyword)) && std::ranges::binary_search(former, keywordNote(keyword));
+  const bool isMadeFromOther = isNewPlace && std::ranges::any_of(others, [&](const CXString& keyword) {
+                                 return isNoted(keywordNote(keyword)) && isAmong(parts, keyword);
+                               });
+  const bool hasSettled = !sourceNotesIn(former, keyOfSettledKeywords()).empty();
+  CXString joined;
+  const auto add = [&](const CXString& keyword, bool isAtBoth, bool isDropped) {
+    if (isAtBoth || isDropped) notes.push_back(settledNote(keyword));
+    if (!isDropped) joined += joined.isEmpty() ? keyword : u"\r" + keyword;
   };
-  const bool isNewPlace = !sources.empty() && !areAnyFrom(std::array{*filter}, sources, keyOf(kKeywords)) &&
-                          std::ranges::none_of(others, isTakenOver);
-  CXString joined = *given;
-  for (const CXString& keyword : others) {
-    const std::u16string letters = lettersOf(keyword);
-    const auto same = present.lower_bound(letters);
-    const bool isNew = isNewPlace || (!settled.empty() && !std::ranges::binary_search(settled, settledNote(keyword)));
-    if (!isNew || (same != present.end() && isSameText(*same, letters))) {
-      notes.push_back(settledNote(keyword));
-    } else {
-      joined += u"\r" + keyword;
-    }
+  for (const CXString& keyword : splitLines(*given)) {
+    // What is gone at the other place stays, as some programs cut off a part of IPTC.
+    const bool wasDropped = isNoted(settledNote({})) && isNoted(settledNote(keyword)) && !isNoted(keywordNote(keyword));
+    const bool isAtBoth = isAmong(otherParts, keyword);
+    add(keyword, isAtBoth, wasDropped && !isAtBoth);
   }
-  if (joined != *given) queryInterface<IAssetInformation>(record)->setString(kKeywords, joined);
+  for (const CXString& keyword : others) {
+    const bool isPassedOver = hasSettled ? isNoted(settledNote(keyword)) : !isNewPlace;
+    const bool isLeftOut = isMadeFromOther && isNoted(keywordNote(keyword));
+    add(keyword, false, isPassedOver || isLeftOut || isAmong(parts, keyword));
+  }
+  if (!joined.isEmpty() && joined != *given) queryInterface<IAssetInformation>(record)->setString(kKeywords, joined);
   return notes;
 }
 

@@ -258,6 +258,12 @@ TEST_F(AssetNotes, TheNewTextCountsWhereAProgramHasChangedOneOfTwoPlaces) {
   EXPECT_EQ(textsAfter({"-XMP:City=Kiel"}), u"Ships; Port\rSea");
   EXPECT_EQ(textsAfter({"-XMP-dc:Description=Kiel", "-XMP-dc:Subject-=Port", "-XMP-dc:Subject+=Wind"}),
             u"Kiel; Wind\rSea");
+  EXPECT_EQ(textsAfter({"-IPTC:Caption-Abstract=Ulm", "-IPTC:Keywords-=Sea"}), u"Ulm; Wind");
+  // Some programs put all keywords into one.
+  for (const std::string last : {"Ice", "Fog"}) {
+    const CXString expected("Ulm; Port; " + last);
+    EXPECT_EQ(textsAfter({"-XMP-dc:Subject=Port; " + last, "-IPTC:Keywords=Port", "-IPTC:Keywords=" + last}), expected);
+  }
 
   // Whoever makes the XMP may not know the former keywords, or take over some and drop the others.
   for (const auto& [subject, expected] :
@@ -265,6 +271,23 @@ TEST_F(AssetNotes, TheNewTextCountsWhereAProgramHasChangedOneOfTwoPlaces) {
     EXPECT_EQ(textsAfter({"-all=", "-IPTC:Keywords=Port", "-IPTC:Keywords=Sea"}), u"(none); Port\rSea");
     EXPECT_EQ(textsAfter({subject}), expected);
     EXPECT_EQ(textsAfter({"-XMP:City=Kiel"}), expected);
+  }
+}
+
+/// Photoshop notes in its files whether IPTC was changed later than XMP, which says nothing about each of the texts.
+TEST_F(AssetNotes, NoOldTextComesBackFromAPlaceWhereAProgramHasChangedAnotherOne) {
+  write("red");
+  describe(
+      {"-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port", "-IPTC:Caption-Abstract=Boats", "-IPTC:Keywords=Port"});
+  describe({"-Photoshop:IPTCDigest=new"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  for (const auto& [tags, expected] : std::vector<std::pair<std::vector<std::string>, CXString>>{
+           {{"-XMP-dc:Description=Ships", "-XMP-dc:Subject=Sea"}, u"Ships; Sea"},
+           {{"-IPTC:Keywords+=Wind"}, u"Ships; Wind\rSea"},
+           {{"-XMP-dc:Description=Kiel"}, u"Kiel; Wind\rSea"}}) {
+    describe(tags);
+    run("a.jpg");
+    EXPECT_EQ(now(id, kCaption) + u"; " + now(id, kKeywords), expected);
   }
 }
 

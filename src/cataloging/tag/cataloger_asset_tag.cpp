@@ -98,7 +98,7 @@ void CCatalogerAssetTag::NoteFilter(const CLSID& filter, IFieldSupport* fields, 
 
 void CCatalogerAssetTag::NoteOtherText(const GUID& field, const CXString& text) {
   for (const tFieldMapEntry& target : targets(field)) {
-    const bool isOther = target.type == BaseType::kString && !target.combine && filterBehind(target.field);
+    const bool isOther = target.type == BaseType::kString && !target.combine && isWritten(target.field);
     if (isOther) otherTexts_.try_emplace(target.field, text);
   }
 }

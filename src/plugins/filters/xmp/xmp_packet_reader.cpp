@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <ranges>
 
+#include "base/text/same_text.h"
+#include "interfaces/plugins/filter_results.h"
 #include "plugins/filters/xmp/xmp_document.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/metadata/description_fields.h"
@@ -36,33 +38,13 @@ std::string valueOf(XmpPtr document, const DescriptionField& field) {
   return lines;
 }
 
-/// Programs break lines, and part authors, in different ways.
-std::u16string withoutBreaks(std::u16string_view text) {
-  constexpr std::u16string_view kBetweenAuthors = u"; ";
-  std::u16string joined;
-  while (!text.empty()) {
-    const bool isBreak = text.front() == u'\r' || text.front() == u'\n';
-    const bool partsAuthors = text.starts_with(kBetweenAuthors);
-    if (!isBreak && !partsAuthors) joined += text.front();
-    text.remove_prefix(partsAuthors ? kBetweenAuthors.size() : 1);
-  }
-  return joined;
-}
-
-/// Whether IPTC says nothing else, but for what it has no room for.
+/// Whether IPTC says nothing else.
 bool isSameInIptc(const CXString& iptc, const CXString& value, const DescriptionField& field) {
-  constexpr size_t kLongestLetter = 4;
-  const auto isSame = [&](std::u16string_view part, std::u16string_view whole) {
-    const std::u16string start = withoutBreaks(part);
-    const std::u16string text = withoutBreaks(whole);
-    const bool isFull = CXString(part).toUtf8().size() + kLongestLetter > field.longest;
-    return start == text || (isFull && text.starts_with(start));
-  };
-  if (withoutBreaks(iptc) == withoutBreaks(value)) return true;
-  if (!field.repeats) return isSame(iptc, value);
-  return std::ranges::equal(iptc.view() | std::views::split(u'\r'), value.view() | std::views::split(u'\r'),
-                            [&](const auto& part, const auto& whole) {
-                              return isSame({part.begin(), part.end()}, {whole.begin(), whole.end()});
+  if (!field.repeats) return text::isSameText(value, iptc);
+  return text::hasSameLetters(value, iptc) ||
+         std::ranges::equal(value.view() | std::views::split(u'\r'), iptc.view() | std::views::split(u'\r'),
+                            [](const auto& whole, const auto& part) {
+                              return text::isSameText({whole.begin(), whole.end()}, {part.begin(), part.end()});
                             });
 }
 
@@ -89,6 +71,7 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
   const bool isExtended = xmp_has_property(document.get(), "http://ns.adobe.com/xmp/note/", "HasExtendedXMP");
   const XmpDocument extension = parseXmp(isExtended ? metadata::findXmpExtension(stream) : std::vector<uint8_t>());
   const IptcDatasets newer(metadata::findIptcNewerThanXmp(stream));
+  const auto results = queryInterface<IFilterResults>(record);
   for (const DescriptionField& field : metadata::kDescriptionFields) {
     std::string text = valueOf(document.get(), field);
     if (text.empty() && extension) text = valueOf(extension.get(), field);
@@ -97,8 +80,10 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
     CXString value;
     value.setFromUTF8(text);
     const CXString iptc = newer.text(field.dataset);
-    if (!iptc.isEmpty() && !isSameInIptc(iptc, value, field)) value = iptc;
-    if (FAILED(SetStringField(record, field.uid, value))) return E_FAIL;
+    const bool isOld = !iptc.isEmpty() && !isSameInIptc(iptc, value, field);
+    if (FAILED(SetStringField(record, field.uid, isOld ? iptc : value))) return E_FAIL;
+    // It may have changed since, as the digest tells only about IPTC.
+    if (isOld && results) results->NoteOtherText(field.uid, value);
   }
   return S_OK;
 }

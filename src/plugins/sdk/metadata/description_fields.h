@@ -12,9 +12,8 @@ namespace metadata {
 
 struct DescriptionField {
   GUID uid;
-  int32_t name;      ///< In Strings.description.xml.
-  uint8_t dataset;   ///< Of the IPTC application record.
-  uint16_t longest;  ///< How many bytes IPTC allows. Programs cut off the rest.
+  int32_t name;     ///< In Strings.description.xml.
+  uint8_t dataset;  ///< Of the IPTC application record.
   const char* schema;
   const char* property;
   bool repeats = false;  ///< Its values become the lines of the field.
@@ -25,22 +24,22 @@ inline constexpr char kPhotoshop[] = "http://ns.adobe.com/photoshop/1.0/";
 inline constexpr char kIptcCore[] = "http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/";
 
 inline constexpr DescriptionField kDescriptionFields[] = {
-    {record_field_uid::kCaption, 300, 120, 2000, kDublinCore, "description"},
-    {record_field_uid::kKeywords, 301, 25, 64, kDublinCore, "subject", true},
-    {record_field_uid::kCopyrightNotice, 302, 116, 128, kDublinCore, "rights"},
-    {record_field_uid::kTitle, 303, 5, 64, kDublinCore, "title"},
-    {record_field_uid::kAuthor, 304, 80, 32, kDublinCore, "creator", true},
-    {record_field_uid::kSource, 305, 115, 32, kPhotoshop, "Source"},
-    {press_field_uid::kHeadline, 306, 105, 256, kPhotoshop, "Headline"},
-    {press_field_uid::kCredit, 307, 110, 32, kPhotoshop, "Credit"},
-    {press_field_uid::kAuthorsPosition, 308, 85, 32, kPhotoshop, "AuthorsPosition"},
-    {press_field_uid::kCaptionWriter, 309, 122, 32, kPhotoshop, "CaptionWriter"},
-    {press_field_uid::kInstructions, 310, 40, 256, kPhotoshop, "Instructions"},
-    {press_field_uid::kLocation, 311, 92, 32, kIptcCore, "Location"},
-    {press_field_uid::kCity, 312, 90, 32, kPhotoshop, "City"},
-    {press_field_uid::kState, 313, 95, 32, kPhotoshop, "State"},
-    {press_field_uid::kCountry, 314, 101, 64, kPhotoshop, "Country"},
-    {press_field_uid::kJobIdentifier, 315, 103, 32, kPhotoshop, "TransmissionReference"},
+    {record_field_uid::kCaption, 300, 120, kDublinCore, "description"},
+    {record_field_uid::kKeywords, 301, 25, kDublinCore, "subject", true},
+    {record_field_uid::kCopyrightNotice, 302, 116, kDublinCore, "rights"},
+    {record_field_uid::kTitle, 303, 5, kDublinCore, "title"},
+    {record_field_uid::kAuthor, 304, 80, kDublinCore, "creator", true},
+    {record_field_uid::kSource, 305, 115, kPhotoshop, "Source"},
+    {press_field_uid::kHeadline, 306, 105, kPhotoshop, "Headline"},
+    {press_field_uid::kCredit, 307, 110, kPhotoshop, "Credit"},
+    {press_field_uid::kAuthorsPosition, 308, 85, kPhotoshop, "AuthorsPosition"},
+    {press_field_uid::kCaptionWriter, 309, 122, kPhotoshop, "CaptionWriter"},
+    {press_field_uid::kInstructions, 310, 40, kPhotoshop, "Instructions"},
+    {press_field_uid::kLocation, 311, 92, kIptcCore, "Location"},
+    {press_field_uid::kCity, 312, 90, kPhotoshop, "City"},
+    {press_field_uid::kState, 313, 95, kPhotoshop, "State"},
+    {press_field_uid::kCountry, 314, 101, kPhotoshop, "Country"},
+    {press_field_uid::kJobIdentifier, 315, 103, kPhotoshop, "TransmissionReference"},
 };
 
 inline constexpr auto kDescriptionFieldTable = [] {

@@ -1,0 +1,53 @@
+#include "base/text/same_text.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "base/text/utf8.h"
+
+namespace text {
+namespace {
+
+std::u16string lettersOf(std::u16string_view text) {
+  std::u16string letters(text);
+  std::erase_if(letters, [](char16_t c) { return c == u' ' || c == u'\r' || c == u'\n' || c == u';'; });
+  return letters;
+}
+
+/// Whether that is as much as IPTC allows in one of its fields. The last letter may be longer than what was left.
+bool isFull(std::u16string_view text) {
+  constexpr size_t kLongestLetter = 4;
+  const auto fills = [](size_t length) {
+    return std::ranges::any_of(std::array<size_t, 5>{32, 64, 128, 256, 2000},
+                               [=](size_t room) { return length <= room && length + kLongestLetter > room; });
+  };
+  return fills(toUtf8(text).size()) || fills(text.size());
+}
+
+/// Programs that take the text for one in another encoding write a question mark, or a letter for each byte, where it
+/// has letters that English doesn't know.
+bool isGarbled(const std::u16string& letters, const std::u16string& second) {
+  const auto isLost = [](char16_t letter, char16_t mark) { return letter >= 0x80 && mark == u'?'; };
+  const auto english = [](std::u16string text) {
+    std::erase_if(text, [](char16_t letter) { return letter >= 0x80; });
+    return text;
+  };
+  const size_t byteCount = toUtf8(letters).size();
+  return std::ranges::equal(letters, second, [&](char16_t a, char16_t b) { return a == b || isLost(a, b); }) ||
+         (byteCount > letters.size() && second.size() == byteCount && english(letters) == english(second));
+}
+
+}  // namespace
+
+bool hasSameLetters(std::u16string_view text, std::u16string_view second) {
+  return lettersOf(text) == lettersOf(second);
+}
+
+bool isSameText(std::u16string_view text, std::u16string_view second) {
+  const std::u16string letters = lettersOf(text);
+  const std::u16string others = lettersOf(second);
+  return letters == others || (isFull(second) && letters.starts_with(others)) || isGarbled(letters, others);
+}
+
+}  // namespace text

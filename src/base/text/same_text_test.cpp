@@ -1,0 +1,17 @@
+#include "base/text/same_text.h"
+
+#include <gtest/gtest.h>
+
+TEST(SameText, MayBeBrokenCutOrGarbledButNotCorrected) {
+  using text::isSameText;
+  EXPECT_TRUE(isSameText(u"Anna\rTim", u"Anna; Tim"));
+  EXPECT_TRUE(isSameText(u"Am Alten Markt in der Hansestadt Kiel", u"Am Alten Markt in der Hansestadt"));
+  EXPECT_FALSE(isSameText(u"Boats in the harbour of Kiel, 2024", u"Boats in the harbour of Kiel"));
+  // UTF-8 that was taken for Latin-1, and letters that this doesn't have.
+  EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"MÃ¶we in Å\u0081Ã³dÅº"));
+  EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"Möwe in ?ód?"));
+  EXPECT_TRUE(isSameText(u"Порт", u"????"));
+  EXPECT_FALSE(isSameText(u"Порт", u"Море"));
+  EXPECT_FALSE(isSameText(u"Mowe", u"Möwe"));
+  EXPECT_FALSE(isSameText(u"Boats", u"Boats?"));
+}
