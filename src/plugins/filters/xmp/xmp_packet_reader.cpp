@@ -79,7 +79,8 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
     if (text.find_first_not_of(" \t\r\n") == std::string::npos) continue;
     CXString value;
     value.setFromUTF8(text);
-    const CXString iptc = newer.text(field.dataset);
+    // Some programs cut it off when they save TIFF files.
+    const CXString iptc = newer.isWhole() ? newer.text(field.dataset) : CXString();
     const bool isOld = !iptc.isEmpty() && !isSameInIptc(iptc, value, field);
     if (FAILED(SetStringField(record, field.uid, isOld ? iptc : value))) return E_FAIL;
     // It may have changed since, as the digest tells only about IPTC.

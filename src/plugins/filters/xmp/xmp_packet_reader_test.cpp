@@ -103,6 +103,13 @@ TEST(XmpFilter, TakesWhatAnotherProgramHasChangedInIptcAlone) {
     EXPECT_EQ(texts[kKeywords], u"sea");
     EXPECT_EQ(texts[kSource], u"Archive");
     EXPECT_EQ(texts[kCaption].length(), caption.size());
+    // Programs that save TIFF files may cut off the end of IPTC.
+    const std::string whole = readTestFile(path);
+    std::string cut = whole;
+    cut[cut.find("\x1C\x02\x78") + 3] = '\x7F';
+    folder.write("a." + format, cut);
+    EXPECT_EQ(read()[kCity], u"Bonn");
+    folder.write("a." + format, whole);
     change("   ");
     EXPECT_EQ(read()[kCity], u"Bonn");
   }
