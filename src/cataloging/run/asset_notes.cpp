@@ -122,6 +122,9 @@ int64_t placeNote(const GUID& field, const CXString& text) {
 /// A note that the record has got the text of that place.
 int64_t newestNote(const GUID& field, const CXString& text) { return placeNote(field, u"\r" + text); }
 
+/// A note that the two places have had different texts from the start.
+int64_t apartPlacesNote(const GUID& field) { return placeNote(field, u"\n"); }
+
 uint32_t keyOfSettledKeywords() { return keyOf(kAssetName, u"\n"); }
 
 /// A note that both places have had the keyword, or that the record goes without it. The one for no keyword tells that
@@ -358,10 +361,15 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
     const bool isSame = text::isSameText(text, other->second);
     const bool isKnown = isNoted(placeNote(field.uid, text));
     const bool isOtherKnown = isNoted(placeNote(field.uid, other->second));
-    if (!isSame && !isKnown && !isOtherKnown) continue;
-    const bool isOtherNewer = !isSame && isKnown && (!isOtherKnown || isNoted(newestNote(field.uid, other->second)));
+    // Some photos tell which place is newer, so that the one with the record's text has become the other.
+    const bool wasNewest = isNoted(newestNote(field.uid, other->second));
+    // If they have never agreed, a new text at the other place may be meant for something else.
+    const bool areApart = !isSame && !wasNewest && (isNoted(apartPlacesNote(field.uid)) || (!isKnown && !isOtherKnown));
+    const bool mayFollow = !areApart || !isNoted(newestNote(field.uid, text));
+    const bool isOtherNewer = !isSame && isKnown && (isOtherKnown ? wasNewest : mayFollow);
     const CXString& newest = isOtherNewer ? other->second : text;
     append(notes, {placeNote(field.uid, text), placeNote(field.uid, other->second), newestNote(field.uid, newest)});
+    if (areApart) notes.push_back(apartPlacesNote(field.uid));
     if (isOtherNewer) values->setString(field.uid, newest);
   }
   return notes;

@@ -280,13 +280,12 @@ TEST_F(AssetNotes, NoOldTextComesBackFromAPlaceWhereAProgramHasChangedAnotherOne
   describe(
       {"-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port", "-IPTC:Caption-Abstract=Boats", "-IPTC:Keywords=Port"});
   describe({"-Photoshop:IPTCDigest=new"});
-  const int32_t id = run("a.jpg").at(0).recordID;
   for (const auto& [tags, expected] : std::vector<std::pair<std::vector<std::string>, CXString>>{
            {{"-XMP-dc:Description=Ships", "-XMP-dc:Subject=Sea"}, u"Ships; Sea"},
            {{"-IPTC:Keywords+=Wind"}, u"Ships; Wind\rSea"},
            {{"-XMP-dc:Description=Kiel"}, u"Kiel; Wind\rSea"}}) {
     describe(tags);
-    run("a.jpg");
+    const int32_t id = run("a.jpg").at(0).recordID;
     EXPECT_EQ(now(id, kCaption) + u"; " + now(id, kKeywords), expected);
   }
 }
