@@ -164,9 +164,9 @@ class CCataloger {
   bool leadToMovedFile(IAssetTag* record);
   /// The same for the contents once these are related to the record.
   void leadContentsTo(IAssetTag* container);
-  /// For a record that is about to go with its file, which has just been deleted: gives other records of equal files
-  /// what people have entered in this one, as a run does after other programs have deleted a file.
-  void describeCopiesOf(IAssetTag* deleted);
+  /// For a record that is about to go, as its file has: gives other records of equal files what people have entered in
+  /// this one, as a run does after other programs have deleted a file. `hasGone` is asked only where there are any.
+  void describeCopiesOf(IAssetTag* deleted, const std::function<bool()>& hasGone);
   /// Comes before the first of them: records that are about to go, too, and so don't count as copies.
   void leaveOut(std::set<int32_t> doomed);
   /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
@@ -323,7 +323,9 @@ class CCataloger {
   bool takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother);
   bool isAsJoined(IAssetTag* joined);
   void describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew);
-  void describeRemainingCopies(IAssetTag* deleted = nullptr, const std::vector<int32_t>& ofDeleted = {});
+  /// `made` are the results of asset actions, each with its source.
+  void describeRemainingCopies(const std::map<int32_t, int32_t>& made, IAssetTag* deleted = nullptr,
+                               const std::vector<int32_t>& ofDeleted = {});
 
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,

@@ -281,10 +281,10 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
 ///
 /// People mark the one of two equal files that they want to throw away, by a keyword, a star or a category. Whoever
 /// deletes all that has the mark must not lose the other one, too.
-void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<int32_t>& ofDeleted) {
+void CCataloger::describeRemainingCopies(const std::map<int32_t, int32_t>& made, IAssetTag* deleted,
+                                         const std::vector<int32_t>& ofDeleted) {
   const ErrorSilencer quiet;
   std::vector<MetAsset> met = std::exchange(met_, {});
-  const std::map<int32_t, int32_t>& made = matching_->madeOfGone();
   if ((met.empty() && made.empty() && ofDeleted.empty()) || hasEnded()) return;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
   const auto entriesIn = [&](IAssetTag* record) {
@@ -379,17 +379,26 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
 
 void CCataloger::leaveOut(std::set<int32_t> doomed) { matching_->leaveOut(std::move(doomed)); }
 
-void CCataloger::describeCopiesOf(IAssetTag* deleted) {
+void CCataloger::describeCopiesOf(IAssetTag* deleted, const std::function<bool()>& hasGone) {
   const ErrorSilencer quiet;
+  if (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating)) return;
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  const std::set<int32_t> contents = links.recordsBelow(deleted);
+  // Asking for the copies takes long over a slow line.
+  if (contents.empty() && notes_->entriesOf(deleted).empty() && chosenCategoriesOf(deleted).empty() &&
+      notes_->entriesOfPrograms(deleted).empty()) {
+    return;
+  }
   const std::vector<int32_t> copies = matching_->copiesOf(deleted);
   std::vector<int32_t> packed = matching_->mayBePackedOrUnpackedFrom(deleted);
-  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
-  for (const int32_t id : links.recordsBelow(deleted)) {
+  for (const int32_t id : contents) {
     const auto inner = fetchRecord(nullptr, id);
     if (inner) std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(inner), std::back_inserter(packed));
   }
-  if ((copies.empty() && packed.empty()) || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
+  std::map<int32_t, int32_t> made;
+  for (const int32_t id : matching_->resultsOf(deleted)) made.emplace(id, idOf(deleted));
+  if ((copies.empty() && packed.empty() && made.empty()) || !hasGone()) return;
   // On its own, since the only copy on a disk that isn't here counts as the only one beside an archive, too.
-  describeRemainingCopies(deleted, copies);
-  describeRemainingCopies(deleted, packed);
+  describeRemainingCopies(made, deleted, copies);
+  describeRemainingCopies({}, deleted, packed);
 }

@@ -141,7 +141,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   if (!hasEnded()) matching_->noteGone();
   // One that was taken out of the central folder would still pass for the file of its former record.
   centralFolder_->deleteSources();
-  describeRemainingCopies();
+  describeRemainingCopies(matching_->madeOfGone());
   return succeeded;
 }
 

@@ -136,6 +136,8 @@ class FileMatching {
   std::vector<int32_t> copiesOf(IAssetTag* record);
   /// Those that have read the record's very file elsewhere, whatever has been written into it since.
   std::vector<int32_t> recordsOfSameFile(IAssetTag* record);
+  /// The records of what asset actions have made of the record's file.
+  std::vector<int32_t> resultsOf(IAssetTag* record) const;
   /// Records that don't count as copies, since they are about to be deleted.
   void leaveOut(std::set<int32_t> doomed) { doomed_ = std::move(doomed); }
   /// Those of the files that have the name and size of the record's one, if that lies in an archive, or else of what

@@ -1435,6 +1435,13 @@ std::vector<int32_t> FileMatching::copiesOf(IAssetTag* record) {
   return copies;
 }
 
+std::vector<int32_t> FileMatching::resultsOf(IAssetTag* record) const {
+  const ErrorSilencer quiet;
+  std::vector<int32_t> results = variantsOf(record).value_or(std::vector<int32_t>());
+  std::erase_if(results, [this](int32_t id) { return doomed_.contains(id); });
+  return results;
+}
+
 std::vector<int32_t> FileMatching::mayBePackedOrUnpackedFrom(IAssetTag* record) const {
   const ErrorSilencer quiet;
   const auto values = queryInterface<IAssetInformation>(record);

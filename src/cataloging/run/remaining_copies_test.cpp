@@ -42,6 +42,10 @@ class RemainingCopies : public CatalogingTest {
     runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / name});
   }
   std::string captionOf(const std::string& name) { return text(recordOf(name), kCaption).toUtf8(); }
+  CSelectionHelper on(const std::vector<int32_t>& records) {
+    return {model_.session, env_,     catalog(), collection_->peekIAssetTagCollection(),
+            categories(),   &records, nullptr,   false};
+  }
 };
 
 TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
@@ -163,8 +167,7 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
                                      cataloging::idOf(recordOf("May/3.txt")), cataloging::idOf(recordOf("May/4.txt")),
                                      cataloging::idOf(recordOf("copies/3.txt"))};
   fs::rename(files_ / "disk", files_ / "disk away");
-  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
-                          &deleted, nullptr, false);
+  CSelectionHelper helper = on(deleted);
   EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
   EXPECT_EQ(helper.countFailedRecords(), 0);
   EXPECT_FALSE(fs::exists(files_ / "May/1.txt"));
@@ -184,10 +187,24 @@ TEST_F(RemainingCopies, GetTheTextsAlsoWhenOtherCopiesGoWithTheOriginal) {
   run("");
   const std::vector<int32_t> deleted{cataloging::idOf(recordOf("May/1.txt")),
                                      cataloging::idOf(recordOf("copies/1.txt"))};
-  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
-                          &deleted, nullptr, false);
-  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+  EXPECT_TRUE(on(deleted).DeleteSelectedAssetTagsAndAssets());
   EXPECT_EQ(captionOf("disk/1.txt"), "Ann");
+}
+
+/// People clear them away before they catalog anything again.
+TEST_F(RemainingCopies, GetTheTextsOfMissingOriginalsWhoseRecordsAreDeleted) {
+  for (const std::string name : {"1", "2"}) files_.write("May/" + name + ".txt", "letter " + name);
+  run("");
+  for (const std::string name : {"1", "2"}) {
+    enter(recordOf("May/" + name + ".txt"), "Ann");
+    copy("May/" + name + ".txt", "copies/" + name + ".txt");
+  }
+  run("");
+  const std::vector<int32_t> deleted{cataloging::idOf(recordOf("May/1.txt")), cataloging::idOf(recordOf("May/2.txt"))};
+  fs::remove(files_ / "May/1.txt");
+  EXPECT_TRUE(on(deleted).DeleteSelectedAssetTags(false));
+  EXPECT_EQ(captionOf("copies/1.txt"), "Ann");
+  EXPECT_EQ(captionOf("copies/2.txt"), "(none)") << "The original is still there.";
 }
 
 TEST_F(RemainingCopies, GetThemInPlaceOfWhatATemplateHasGivenThem) {
@@ -238,8 +255,7 @@ TEST_F(RemainingCopies, LeaveTheTextsToNoFilesThatGetTheNamesOfTheirOriginals) {
   run("");
   for (const std::string name : {"filed.pdf", "edited.pdf"}) enter(recordOf("backup/letters/" + name), "Ann");
   const std::vector<int32_t> deleted{cataloging::idOf(recordOf("letters/deleted.pdf"))};
-  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
-                          &deleted, nullptr, false);
+  CSelectionHelper helper = on(deleted);
   EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
   fs::remove(files_ / "letters/gone.pdf");
   copy("letters/edited.pdf", "archive/former version.pdf");
@@ -330,13 +346,17 @@ TEST_F(RemainingCopies, LeaveTheTextsToLettersThatWereEditedElsewhereOrTakenOutO
 
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
 TEST_F(RemainingCopies, MayHaveBeenConvertedByAnAssetAction) {
-  files_.write("scans/1.pdf", "a page");
-  files_.write("web/1.jpg", "small");
+  for (const std::string name : {"1", "2"}) {
+    files_.write("scans/" + name + ".pdf", "page " + name);
+    files_.write("web/" + name + ".jpg", "small " + name);
+  }
   run("");
-  const auto source = recordOf("scans/1.pdf");
-  enter(source, u"Ann");
-  ASSERT_TRUE(addSubRecord(env_, catalog(), cataloging::idOf(source), cataloging::idOf(recordOf("web/1.jpg")), u"1.jpg",
-                           kVariantRelation));
+  for (const std::string name : {"1", "2"}) {
+    const auto source = recordOf("scans/" + name + ".pdf");
+    enter(source, u"Ann");
+    ASSERT_TRUE(addSubRecord(env_, catalog(), cataloging::idOf(source),
+                             cataloging::idOf(recordOf("web/" + name + ".jpg")), CXString(name), kVariantRelation));
+  }
   run("");
   EXPECT_EQ(captionOf("web/1.jpg"), "(none)") << "The scan is still there.";
 
@@ -346,6 +366,10 @@ TEST_F(RemainingCopies, MayHaveBeenConvertedByAnAssetAction) {
   enter(recordOf("web/1.jpg"), {});
   run("");
   EXPECT_EQ(captionOf("web/1.jpg"), "(none)") << "Somebody has deleted it.";
+
+  const std::vector<int32_t> deleted{cataloging::idOf(recordOf("scans/2.pdf"))};
+  EXPECT_TRUE(on(deleted).DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(captionOf("web/2.jpg"), "Ann") << "It was deleted in the program.";
 }
 
 /// Whoever deletes all that is marked would lose both.

@@ -277,6 +277,6 @@ bool CRecord::deleteRecord(bool withAsset) {
   CAppEnv* environment = withAsset ? beginOperation({permission::kDeleteRecords, permission::kDeleteAssets})
                                    : beginOperation({permission::kDeleteRecords});
   const CInterfacePtr<IAssetTag> tag(tag_);
-  return environment && duCheckNotProtected(tag) && (!withAsset || deleteAsset(environment)) &&
+  return environment && duCheckNotProtected(tag) && prepareToGo(environment, withAsset) &&
          duDeleteAssetTag(environment, tag, categories_, false, !withAsset);
 }

@@ -113,7 +113,8 @@ class CRecord final : public CObjectHeap {
   bool checkPermission(const CXString& permission);
   bool saveTag(CAppEnv* environment);
   bool pointAt(CAppEnv* environment, CAsset* asset);
-  bool deleteAsset(CAppEnv* environment);
+  /// Comes before the record is deleted. With its asset, that goes at once.
+  bool prepareToGo(CAppEnv* environment, bool withAsset);
   bool runOnSelection(CAppEnv* environment, CAsset* folder, const std::function<bool(CSelectionHelper&)>& run);
   bool newResultAsset(IAssetAccess* access, bool mayDelete, CAsset** asset);
   bool convertOnServer(CAppEnv* environment, const CXString& handlingSet, CAsset* folder, const CXString& options,

@@ -115,7 +115,7 @@ bool CRecord::setAssetReference(CAssetReference* reference) {
   return true;
 }
 
-bool CRecord::deleteAsset(CAppEnv* environment) {
+bool CRecord::prepareToGo(CAppEnv* environment, bool withAsset) {
   SelectedRecord record{.session = session_,
                         .env = environment,
                         .id = {.recordID = recordID_},
@@ -125,6 +125,10 @@ bool CRecord::deleteAsset(CAppEnv* environment) {
                         .values = queryInterface<IAssetInformation>(tag_.get())};
   DeletionRun run{.highResolution = tDeleteOption::kKeep, .lowResolution = tDeleteOption::kKeep};
   duGetRecordName(tag_, &record.assetName, true);
+  if (!withAsset) {
+    describeCopiesOfMissing(record, run);
+    return true;
+  }
   record.asset = openOwnAssetHere(record);
   return record.asset && checkMayDeleteAsset(record) && deleteVersion(record, kCurrentVersion, run);
 }

@@ -10,6 +10,7 @@
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
+#include "interfaces/assets/medium_reference.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/record_list.h"
 #include "model/session/pictara_session.h"
@@ -137,7 +138,7 @@ CXString noteOfNoLongerFound(CMultiCatalogCollection* shown, std::span<const tRe
 }
 
 /// People throw away one of two equal photos, and mean to keep what they know of it.
-void describeCopiesOf(const SelectedRecord& record, DeletionRun& run) {
+void describeCopiesOf(const SelectedRecord& record, DeletionRun& run, const std::function<bool()>& hasGone) {
   auto& cataloger = run.catalogers[record.catalog];
   if (!cataloger) {
     cataloger = std::make_shared<CCataloger>(record.env, record.catalog, record.categories);
@@ -147,7 +148,7 @@ void describeCopiesOf(const SelectedRecord& record, DeletionRun& run) {
     }
     cataloger->leaveOut(std::move(doomed));
   }
-  cataloger->describeCopiesOf(record.tag);
+  cataloger->describeCopiesOf(record.tag, hasGone);
 }
 
 /// What becomes of the other records that show a record's asset.
@@ -193,6 +194,13 @@ bool mayGoWithoutAsset(const SelectedRecord& record) {
 
 }  // namespace
 
+void describeCopiesOfMissing(const SelectedRecord& record, DeletionRun& run) {
+  describeCopiesOf(record, run, [&record] {
+    const SavedError reason = SavedError::of([&] { openOwnAsset(record, 0, /*mayAsk=*/false); });
+    return reason.code() == static_cast<int32_t>(Error::kFileNotFound) || reason.code() == kDiskAwayError;
+  });
+}
+
 bool checkMayDeleteAsset(const SelectedRecord& record) {
   if (!checkOwnAsset(record) || !checkIsAsCataloged(record)) return false;
   ShownElsewhere elsewhere;
@@ -212,7 +220,7 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, DeletionRun& r
   if (!selectVersion(record.asset, version) || FAILED(place.deleteAsset(record.asset))) return false;
 
   const ErrorSilencer quiet;
-  if (version == kCurrentVersion && record.tag) describeCopiesOf(record, run);
+  if (version == kCurrentVersion && record.tag) describeCopiesOf(record, run, [] { return true; });
   for (const AssetPtr& file : companions) {
     // An XMP file goes with the last asset that it describes.
     if (!file || mayHaveOwnRecord(place, file) || (isXmpFile(file) && run.xmpFiles.describesAny(file))) continue;
@@ -328,6 +336,7 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
   }
+  if (!record.asset) describeCopiesOfMissing(record, options.run);
   if (others == OtherRecords::kStay) {
     reportError(SelectionError::kAssetOfOtherRecord, record.assetName);
     uerCollectLastError(record.name);

@@ -42,6 +42,9 @@ struct DeletionRun {
 bool checkMayDeleteAsset(const SelectedRecord& record);
 /// With the same version of the asset's related files.
 bool deleteVersion(const SelectedRecord& record, int32_t version, DeletionRun& run);
+/// For a record that is about to go alone. If another program has deleted its file, and no run has come since, the
+/// copies get what people have entered there.
+void describeCopiesOfMissing(const SelectedRecord& record, DeletionRun& run);
 /// Reads the record anew from its asset. `cataloger` is ready for updating, or null.
 bool rereadRecord(const SelectedRecord& record, bool force, class CCataloger* cataloger = nullptr);
 
