@@ -92,6 +92,22 @@ TEST_F(CategoryDrops, ABranchArrivesWholeWhereItsNamesAreTaken) {
   EXPECT_THAT(other.rows(), ElementsAre("Farm", " Animals", "  Cats 1", "  Dogs", " Cats"));
 }
 
+TEST_F(CategoryDrops, MasterCategoriesOfTwoCatalogsBecomeOne) {
+  Catalog farm(folder / "Farm.kcf");
+  for (Catalog* catalog : {&zoo, &farm}) {
+    const int32_t master = catalog->category("$Categories");
+    ASSERT_EQ(catalog->tree.as<ICategories2>()->makeMasterCategory(master, true), S_OK);
+  }
+  zoo.category("$Categories:Italy:Rome");
+  zoo.category("$Categories:Norway");
+  farm.category("$Categories:Italy:Siena");
+  Pane other(*this, {&farm});
+  Pane pane(*this, {&zoo});
+  for (int time = 0; time < 2; ++time) EXPECT_EQ(other.drop(pane.drag("$Categories"), "Farm"), gui::kDropCopy);
+  other.outline().ExpandAll();
+  EXPECT_THAT(other.rows(), ElementsAre("Farm", " $Categories", "  Italy", "   Rome", "   Siena", "  Norway"));
+}
+
 TEST_F(CategoryDrops, RelatedCategoriesStandForTheCopiesOfTheirOriginals) {
   const int32_t cats = zoo.category("Animals:Cats");
   const int32_t places = zoo.category("Places");

@@ -259,17 +259,34 @@ std::optional<int32_t> CategoryEditor::CreateLike(ICategories* source, const Cat
   return created ? std::optional(id) : std::nullopt;
 }
 
+std::optional<int32_t> CategoryEditor::FindLike(const CategoryRow& model, int32_t parentID) const {
+  const ErrorSilencer silence;
+  const auto tree = cataloging::categoriesInUse(section_->GetCatalog(), categories_);
+  int32_t id = kTopLevelCategory;
+  uint32_t flags = 0;
+  const bool found = model.isMaster() ? SUCCEEDED(tree.as<ICategories2>()->findMasterCategory(model.name, &id))
+                                      : tree->getNamedKid(parentID, model.name, &id) == S_OK;
+  if (!found || id <= kTopLevelCategory || FAILED(tree.as<ICategories2>()->getCategoryType(id, &flags))) {
+    return std::nullopt;
+  }
+  return model.isRelated() == ((flags & kwAlias) != 0) ? std::optional(id) : std::nullopt;
+}
+
 bool CategoryEditor::CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID) {
+  // A catalog has each master category once. Below another one of that name, nothing would be shown on its tab.
+  const auto top = source.Describe(sourceID);
+  const bool joins = top && top->isMaster();
   std::vector<std::pair<int32_t, int32_t>> pending{{sourceID, parentID}};
   while (!pending.empty()) {
     const auto [modelID, newParentID] = pending.back();
     pending.pop_back();
     const auto model = source.Describe(modelID);
+    const auto present = model && joins ? FindLike(*model, newParentID) : std::nullopt;
     if (model && model->isRelated()) {
-      LetWait(*model, newParentID);
+      if (!present) LetWait(*model, newParentID);
       continue;
     }
-    const auto copy = model ? CreateLike(source.GetCategories(), *model, newParentID) : std::nullopt;
+    const auto copy = present || !model ? present : CreateLike(source.GetCategories(), *model, newParentID);
     if (!copy) return false;
     copies_[model->key] = *copy;
     for (const int32_t kid : source.GetKids(modelID)) pending.emplace_back(kid, *copy);

@@ -37,6 +37,7 @@ class CategoryEditor {
   /// All that would go, each one behind what goes with it. From the catalog, this is also what the view hides.
   std::vector<int32_t> BranchOf(int32_t categoryID, DeletionMode mode) const;
   /// Moves a category of this catalog, and copies one of another with all below it. The related categories there wait.
+  /// What lies below a master category joins that of the same name here, as in an import.
   bool Take(CCategoryRec& source, int32_t sourceID, int32_t targetID);
   /// Copies the related categories of all that was taken. They stand for the copies of their originals, or else for
   /// what has the original's path here. Without either they become ordinary ones.
@@ -54,6 +55,8 @@ class CategoryEditor {
   bool CheckMayDelete(int32_t categoryID) const;
   bool DeleteOne(int32_t categoryID, DeletionMode mode);
   std::optional<int32_t> CreateLike(ICategories* source, const CategoryRow& model, int32_t parentID);
+  /// The category that is already there: the master category, or the one of that name below the parent.
+  std::optional<int32_t> FindLike(const CategoryRow& model, int32_t parentID) const;
   bool CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID);
 
   struct WaitingCategory {
