@@ -178,17 +178,29 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
   EXPECT_EQ(captionOf("disk/4.txt"), "Ann");
 }
 
-/// People keep one of several equal files.
+/// People keep one of several equal files, be it only because that is protected.
 TEST_F(RemainingCopies, GetTheTextsAlsoWhenOtherCopiesGoWithTheOriginal) {
   files_.write("May/1.txt", "letter");
   run("");
   enter(recordOf("May/1.txt"), "Ann");
   for (const std::string name : {"copies/1.txt", "disk/1.txt"}) copy("May/1.txt", name);
   run("");
-  const std::vector<int32_t> deleted{cataloging::idOf(recordOf("May/1.txt")),
-                                     cataloging::idOf(recordOf("copies/1.txt"))};
-  EXPECT_TRUE(on(deleted).DeleteSelectedAssetTagsAndAssets());
+  const auto deleteAll = [&](const std::vector<std::string>& names) {
+    std::vector<int32_t> deleted;
+    for (const std::string& name : names) deleted.push_back(cataloging::idOf(recordOf(name)));
+    EXPECT_TRUE(on(deleted).DeleteSelectedAssetTagsAndAssets());
+  };
+  deleteAll({"May/1.txt", "copies/1.txt"});
   EXPECT_EQ(captionOf("disk/1.txt"), "Ann");
+
+  copy("disk/1.txt", "copies/1.txt");
+  run("");
+  const auto kept = recordOf("copies/1.txt");
+  EXPECT_EQ(kept.as<IAssetInformation>()->setBool(kDontDelete, true), S_OK);
+  EXPECT_EQ(kept->saveRecord(), S_OK);
+  EXPECT_EQ(captionOf("copies/1.txt"), "(none)");
+  deleteAll({"disk/1.txt", "copies/1.txt"});
+  EXPECT_EQ(captionOf("copies/1.txt"), "Ann");
 }
 
 /// People clear them away before they catalog anything again.
