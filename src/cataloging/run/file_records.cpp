@@ -383,14 +383,17 @@ std::string FileMatching::filedPlaceOf(const std::string& folder, const std::vec
 
 /// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is
 /// another one, unless it proves to be that. A program that exports the same picture again writes other bytes. Of an
-/// archive that was packed anew, its contents tell, and of a document, when somebody has begun it.
+/// archive that was packed anew, its contents tell, and of a document, when somebody has begun it. Filled forms share
+/// that with the blank one, but whoever signs or annotates a PDF document adds to its end.
 bool FileMatching::isSuccessorOfGone(const Known& known, const std::string& path) {
   const auto fetch = [this](int32_t id) { return cataloger_.fetchRecord(nullptr, id); };
   const auto record = fetch(known.records.front());
   const auto hasComeBack = [&] {
     const std::string origin = originOf(cataloger_.env_, record);
     const std::string present = origin.empty() ? origin : originIn(path);
-    return !origin.empty() && (present == origin || (present.empty() && isWorkedOn(platform::fileName(path))));
+    return !origin.empty() &&
+           (isWorkedOn(platform::fileName(path)) ? present.empty() || present == origin
+                                                 : present == origin && platform::beginsAsMarked(path, known.contents));
   };
   if (!record || !((hasGone(cataloger_.env_, record) && !hasComeBack()) || showsSuccessorOfOriginal(known)) ||
       hasSamePicture(known.records.front(), path)) {

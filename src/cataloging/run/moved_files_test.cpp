@@ -3034,26 +3034,30 @@ TEST_F(MovedFiles, MayComeBackChangedAfterTheyWereMissing) {
   for (const std::string& name : names) EXPECT_EQ(captionOf(name), name + ';');
 }
 
-/// Documents have any name again and again, but say when they were begun.
+/// Documents have any name again and again, but say when they were begun, some programs only to the minute. Filled
+/// forms say when the blank one was.
 TEST_F(MovedFiles, LeaveNothingToDocumentsThatWereBegunAfterTheyHadGone) {
   const std::vector<std::string> names{"letters/Letter.docx", "letters/Bill.pdf"};
   files_.write("in/[Content_Types].xml", "<Types/>");
-  const auto save = [&](const std::string& begun, const std::string& text) {
-    files_.write(names[1], "%PDF-1.4\n" + text + "\ntrailer <</ID [<" + begun + "> <" + text + ">]>>\n%%EOF\n");
+  const auto save = [&](const std::string& begun, const std::string& text, const std::string& form) {
+    files_.write(names[1], form);
     files_.write("in/docProps/core.xml", "<dcterms:created>" + begun + "</dcterms:created>" + text);
     runTool({"sh", "-c", "cd '" + files_ / "in" + "' && zip -qr '" + files_ / names[0] + "' ."});
+  };
+  const auto fill = [](const std::string& text) {
+    return "%PDF-1.4\n" + text + "\ntrailer <</ID [<12ab> <" + text + ">]>>\n%%EOF\n";
   };
   const auto takeAway = [&] {
     for (const std::string& name : names) fs::remove(files_ / name);
     run("letters");
   };
-  save("2024-05-01", "Dear Ann");
+  save("2024-05-01T10:07:00Z", "Dear Ann", fill("Ann"));
   for (const std::string& name : names) describe(name, "Ann");
   takeAway();
-  save("2024-05-01", "Dear Ann, see you in May");
+  save("2024-05-01T10:07:00Z", "Dear Ann, see you in May", fill("Ann") + fill("signed"));
   for (const std::string& name : names) EXPECT_EQ(captionOf(name), "Ann;") << name;
   takeAway();
-  save("2024-06-02", "Dear Bob");
+  save("2024-06-02T09:00:00Z", "Dear Bob", fill("Bob"));
   for (const std::string& name : names) EXPECT_EQ(captionOf(name), "(none);") << name;
 }
 

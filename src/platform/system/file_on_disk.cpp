@@ -62,7 +62,7 @@ std::string contentsIn(const File& file, uint64_t size, bool isWhole) {
   for (uint64_t block = 0; block <= further; ++block) {
     std::array<uint64_t, kBlockSize / sizeof(uint64_t)> data{};
     const uint64_t start = (size - first) * block / std::max<uint64_t>(further, 1);
-    if (file.readAt(start, data.data(), kBlockSize) != first) return {};
+    if (file.readAt(start, data.data(), first) != first) return {};
     for (const uint64_t each : data) {
       mark = (mark ^ each) * kFactor;
       mark ^= mark >> 32;
@@ -73,6 +73,12 @@ std::string contentsIn(const File& file, uint64_t size, bool isWhole) {
   }
   if (!isTelling) return {};
   return std::to_string(size) + ' ' + (isWhole ? std::string(1, kWhole) : "") + std::to_string(mark);
+}
+
+uint64_t sizeIn(std::string_view mark) {
+  uint64_t size = 0;
+  std::from_chars(mark.data(), mark.data() + mark.size(), size);
+  return size;
 }
 
 /// Empty where the disk keeps no birth times, or may only keep them in such steps.
@@ -123,11 +129,16 @@ std::string contentsOnDisk(const std::string& path) {
   return size ? contentsIn(file, *size, isReadWhole(path, *size)) : std::string();
 }
 
+bool beginsAsMarked(const std::string& path, std::string_view mark) {
+  const File file = File::open(path, FileAccess::kRead);
+  const uint64_t size = sizeIn(mark);
+  return file && size > 0 && contentsIn(file, size, isReadWhole(path, size)) == mark;
+}
+
 bool tellsAllContents(std::string_view mark, std::string_view path) {
   const size_t space = mark.find(' ');
-  uint64_t size = 0;
-  std::from_chars(mark.data(), mark.data() + std::min(space, mark.size()), size);
-  return !isReadWhole(path, size) || mark.substr(std::min(space, mark.size())).starts_with(std::string{' ', kWhole});
+  return !isReadWhole(path, sizeIn(mark)) ||
+         mark.substr(std::min(space, mark.size())).starts_with(std::string{' ', kWhole});
 }
 
 std::string formerContentsOnDisk(const std::string& path) {

@@ -21,6 +21,8 @@ std::optional<int64_t> birthIn(const std::string& identity);
 /// few blocks of a large photo, film or song, and of a very large file, as its name tells. Empty where it can't be
 /// read, or where these hold nothing that would tell it from others.
 std::string contentsOnDisk(const std::string& path);
+/// Whether a program has only added to the end of what the mark stands for, if it has changed that at all.
+bool beginsAsMarked(const std::string& path, std::string_view mark);
 /// False for a mark that a former version has made of a few blocks where all of the file at the path would be read now.
 /// Tables, slides and scans of equal size often differ only between these.
 bool tellsAllContents(std::string_view mark, std::string_view path);
