@@ -3021,9 +3021,10 @@ TEST_F(MovedFiles, AreMissingNoMoreOnceTheyAreBackWhereRecordsAreNotUpdated) {
 
 /// No scanner gives their names to others, or their pictures tell.
 TEST_F(MovedFiles, MayComeBackChangedAfterTheyWereMissing) {
-  const std::vector<std::string> names{"Offer.docx", "Logo.png", "Trip.zip"};
+  const std::vector<std::string> names{"Offer.docx", "Form.docm", "Logo.png", "Trip.zip"};
   const auto make = [&](const std::string& version) {
     runTool({"convert", "-size", "64x48", "gradient:navy-white", "-set", "comment", version, files_ / "Logo.png"});
+    files_.write("Form.docm", version);
     runTool({"zip", "-qj", files_ / "Trip.zip", files_.write("Offer.docx", version)});
   };
   make("first");

@@ -440,9 +440,10 @@ bool areAlikeWithoutWhiteAround(IPixmap* picture, IPixmap* other) {
 
 bool isWorkedOn(std::string_view name) {
   constexpr std::u16string_view kExtensions[] = {
-      u".txt", u".rtf",  u".md",  u".htm",  u".html", u".xml", u".csv", u".tex", u".doc", u".docx", u".xls", u".xlsx",
-      u".ppt", u".pptx", u".odt", u".ods",  u".odp",  u".odg", u".psd", u".psb", u".xcf", u".kra",  u".ora", u".ai",
-      u".eps", u".svg",  u".cdr", u".indd", u".idml", u".qxd", u".qxp", u".sla", u".fh7", u".fh8",  u".fh9", u".fh10"};
+      u".txt",  u".rtf", u".md",   u".htm", u".html", u".xml",  u".csv", u".tex", u".doc", u".docx",
+      u".docm", u".xls", u".xlsx", u".ppt", u".pptx", u".pptm", u".odt", u".ods", u".odp", u".odg",
+      u".psd",  u".psb", u".xcf",  u".kra", u".ora",  u".ai",   u".eps", u".svg", u".cdr", u".indd",
+      u".idml", u".qxd", u".qxp",  u".sla", u".fh7",  u".fh8",  u".fh9", u".fh10"};
   const CXString extension = name.substr(std::min(name.rfind('.'), name.size()));
   return std::ranges::any_of(kExtensions,
                              [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });

@@ -84,8 +84,8 @@ std::string originInPDF(IDataStream* file, uint64_t size) {
 
 bool mayTellOrigin(std::string_view path) {
   // Not tables of office programs that give each new one the date of their own template.
-  constexpr std::u16string_view kExtensions[] = {u".odt",  u".ods", u".odp", u".odg", u".docx",
-                                                 u".pptx", u".doc", u".ppt", u".pdf"};
+  constexpr std::u16string_view kExtensions[] = {u".odt",  u".ods",  u".odp", u".odg", u".docx", u".docm",
+                                                 u".pptx", u".pptm", u".doc", u".ppt", u".pdf"};
   const CXString extension = path.substr(std::min(path.rfind('.'), path.size()));
   return std::ranges::any_of(kExtensions,
                              [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
