@@ -9,6 +9,7 @@
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
+#include "platform/system/file_on_disk.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -214,6 +215,25 @@ TEST_F(AssetNotes, TextsStayWhenAProgramShortensAFilm) {
   runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=", film});
   run("a.mp4");
   EXPECT_EQ(now(id, kCaption), u"(none)") << "Somebody has deleted it.";
+}
+
+TEST_F(AssetNotes, ATextCountsThatAProgramHasCorrectedWithoutChangingTheTimeOrSizeOfTheFile) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  write("red");
+  describe({"-XMP-dc:Description=Boats", "-XMP-dc:Subject=2023"});
+  const auto wholeSecond = std::chrono::floor<std::chrono::seconds>(std::filesystem::last_write_time(files_ / "a.jpg"));
+  std::filesystem::last_write_time(files_ / "a.jpg", wholeSecond - std::chrono::hours(1));
+  const int32_t id = run("a.jpg").at(0).recordID;
+  enter(id, kKeywords, u"2023\rOur port");
+  describe({"-P", "-XMP-dc:Description=Ships", "-XMP-dc:Subject=2024"});
+  EXPECT_EQ(run("a.jpg").at(0).method, kAssetUpdated);
+  EXPECT_EQ(now(id, kCaption), u"Ships");
+  EXPECT_EQ(now(id, kKeywords), u"2024\rOur port");
+
+  // As out of a backup.
+  runTool({"cp", "-p", files_ / "a.jpg", files_ / "b.jpg"});
+  std::filesystem::rename(files_ / "b.jpg", files_ / "a.jpg");
+  EXPECT_EQ(run("a.jpg").at(0).method, kAssetIgnored);
 }
 
 /// Each of them is a value of its own.

@@ -219,6 +219,12 @@ bool CCataloger::updateFromAsset(IAssetTag* record, IAssetAccess* asset, IAsset*
     KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).noteChangedCopy(asset, modificationID);
   }
   const bool completed = checked && *unchanged && completeIdentity(record, asset, modificationID);
+  // Some programs keep the time of a photo when they correct a text. They make a new file of it, which has a new
+  // number.
+  if (completed && isPlainFile(asset) && AssetNotes::hasAny(record) &&
+      !notes_->fieldsOfOthers(record, asset, catalogReference_).empty()) {
+    *unchanged = false;
+  }
   const bool changesContent = !*unchanged || gainsCategory;
   const auto mode = changesContent ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kStoreOnly;
   const bool saved = checked && (!gainsCategory || assignCategory(record, place.categoryID)) &&
