@@ -15,6 +15,14 @@
 namespace {
 
 constexpr uint32_t kLargestPart = 1 << 20;
+constexpr std::u16string_view kTable = u".xlsx";
+
+bool hasExtension(std::string_view path, std::u16string_view extension) {
+  return CXString(path.substr(std::min(path.rfind('.'), path.size()))).equals(extension, kCompareIgnoreCase);
+}
+
+/// Some programs give each new table the date of their own template. Those are from before 2016, or of a whole minute.
+bool isOfTemplate(std::string_view date) { return date < "2016" || date.ends_with(":00Z"); }
 
 std::string_view textOf(const std::vector<uint8_t>& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -83,12 +91,9 @@ std::string originInPDF(IDataStream* file, uint64_t size) {
 }  // namespace
 
 bool mayTellOrigin(std::string_view path) {
-  // Not tables of office programs that give each new one the date of their own template.
   constexpr std::u16string_view kExtensions[] = {u".odt",  u".ods",  u".odp", u".odg", u".docx", u".docm",
-                                                 u".pptx", u".pptm", u".doc", u".ppt", u".pdf"};
-  const CXString extension = path.substr(std::min(path.rfind('.'), path.size()));
-  return std::ranges::any_of(kExtensions,
-                             [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
+                                                 u".pptx", u".pptm", kTable,  u".doc", u".ppt",  u".pdf"};
+  return std::ranges::any_of(kExtensions, [&](std::u16string_view known) { return hasExtension(path, known); });
 }
 
 std::string documentOriginOf(const std::string& path) {
@@ -100,5 +105,6 @@ std::string documentOriginOf(const std::string& path) {
   if (StructStgIsStorage(file)) return originInCompound(file);
   if (start == std::array<uint8_t, 4>{'%', 'P', 'D', 'F'}) return originInPDF(file, size);
   const auto package = newStreamSource(file);
-  return package && isZipArchive(*package) ? originInPackage(*package) : std::string();
+  std::string origin = package && isZipArchive(*package) ? originInPackage(*package) : std::string();
+  return hasExtension(path, kTable) && isOfTemplate(origin) ? std::string() : origin;
 }

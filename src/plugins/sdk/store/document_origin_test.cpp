@@ -9,14 +9,18 @@ namespace {
 
 TEST(DocumentOrigin, StaysWhenProgramsSave) {
   const TempFolder files;
-  files.write("docProps/core.xml",
-              "<a><dcterms:created xsi:type=\"dcterms:W3CDTF\">2024-05-01T10:07:00Z</dcterms:created></a>");
-  runTool(
-      {"sh", "-c", "cd '" + files.path() + "' && zip -q letter.docx docProps/core.xml && cp letter.docx table.xlsx"});
+  const auto pack = [&](const std::string& name, const std::string& date) {
+    files.write("docProps/core.xml",
+                "<a><dcterms:created xsi:type=\"dcterms:W3CDTF\">" + date + "</dcterms:created></a>");
+    runTool({"sh", "-c", "cd '" + files.path() + "' && zip -q " + name + " docProps/core.xml"});
+    return files / name;
+  };
   const std::pair<std::string, std::string> cases[] = {
       {OPENDOCUMENT_FIXTURES "/report.odt", "2019-05-04T10:20:30"},
-      {files / "letter.docx", "2024-05-01T10:07:00Z"},
-      {files / "table.xlsx", ""},
+      {pack("letter.docx", "2024-05-01T10:07:00Z"), "2024-05-01T10:07:00Z"},
+      {pack("table.xlsx", "2024-05-01T10:07:09Z"), "2024-05-01T10:07:09Z"},
+      {pack("template.xlsx", "2015-06-05T18:17:20Z"), ""},
+      {pack("other.xlsx", "2023-05-12T11:15:00Z"), ""},
       {OFFICE_FIXTURES "/report.doc", "126913392000000000"},
       {PDF_FIXTURES "/tables.pdf", "70b0921dae774d261872974223418eb8"},
       {PDF_FIXTURES "/linearized.pdf", "70b0921dae774d261872974223418eb8"},
