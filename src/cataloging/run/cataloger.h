@@ -384,6 +384,7 @@ class CCataloger {
   std::vector<PutOff>* putOff_ = nullptr;
   /// What a run has met that had its record.
   std::vector<cataloging::MetAsset> met_;
+  bool notesMet_ = false;  ///< Until it has cataloged them all.
   /// Of the places from which files were copied, by what tells these files from all others.
   std::optional<std::map<std::string, int32_t>> numbersOfSources_;
   /// For a file whose place another record has had.

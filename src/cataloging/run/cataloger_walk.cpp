@@ -125,6 +125,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   bool succeeded = true;
   std::vector<PutOff> putOff;
   met_.clear();
+  const ScopedValue untilAllIsCataloged(notesMet_, true);
   {
     const ScopedValue untilAllAreMet(putOff_, &putOff);
     for (int32_t index = 0; index < count && !hasEnded(); ++index) {
@@ -417,7 +418,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
 }
 
 void CCataloger::noteMet(IAssetAccess* asset, int32_t recordID) {
-  if (!putOff_) return;
+  if (!notesMet_) return;
   auto size = KnownState::sizeOf(asset).value_or(0);
   // Many documents hold assets of their own.
   const auto document = size == 0 ? fileStatusOf(asset) : std::nullopt;

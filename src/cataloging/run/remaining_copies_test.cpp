@@ -615,4 +615,19 @@ TEST_F(RemainingCopies, MayBePackedOrUnpacked) {
   EXPECT_EQ(captionOf("copy/1.txt"), "Ann");
 }
 
+/// Its record goes to the next one, and brings no texts along.
+TEST_F(RemainingCopies, GetThemAtOnceWhereAnotherCopyHasGoneBefore) {
+  files_.write("job/1.txt", "letter");
+  runTool({"zip", "-qrj", files_ / "a.zip", files_ / "job"});
+  fs::remove_all(files_ / "job");
+  enter(record(run("a.zip").at(1).recordID), "Ann");
+  runTool({"unzip", "-q", files_ / "a.zip", "-d", files_ / "look"});
+  run("look");
+  fs::remove_all(files_ / "look");
+  runTool({"unzip", "-q", files_ / "a.zip", "-d", files_ / "copy"});
+  fs::remove(files_ / "a.zip");
+  run("copy");
+  EXPECT_EQ(captionOf("copy/1.txt"), "Ann");
+}
+
 }  // namespace
