@@ -19,16 +19,26 @@ constexpr uint32_t kOfText = 1;
 
 void addTo(uint32_t& digest, uint32_t byte) { digest = (digest ^ byte) * 16777619; }
 
+void addLetter(uint32_t& digest, char16_t unit) {
+  addTo(digest, unit & 0xFF);
+  addTo(digest, unit >> 8);
+}
+
 /// Programs break and indent lines in their own ways.
 ListedSlide listSlide(CMSPowerPointReader& reader, CSlide slide) {
+  constexpr int kFewWords = 16;  // In letters. Several slides may have these.
   uint32_t ofText = kNothing;
   uint32_t ofTitle = kNothing;
+  uint32_t ofBody = kNothing;
+  int lettersInBody = 0;
   const CXString text = reader.GetShapeText(slide.id);
   for (const char16_t unit : text.view()) {
     if (unit == u'\r' && ofTitle == kNothing) ofTitle = ofText;
     if (unit <= u' ' || unit == u'\u00A0') continue;
-    addTo(ofText, unit & 0xFF);
-    addTo(ofText, unit >> 8);
+    addLetter(ofText, unit);
+    if (ofTitle == kNothing) continue;
+    addLetter(ofBody, unit);
+    ++lettersInBody;
   }
   constexpr size_t kDigestSize = 16;
   uint32_t ofPictures = kNothing;
@@ -45,6 +55,7 @@ ListedSlide listSlide(CMSPowerPointReader& reader, CSlide slide) {
     listed.text = static_cast<int32_t>(ofText | kOfText);
     listed.pictures = static_cast<int32_t>(ofPictures == kNothing ? 0 : ofPictures);
     listed.title = static_cast<int32_t>(ofTitle == kNothing ? ofText : ofTitle);
+    listed.body = static_cast<int32_t>(lettersInBody > kFewWords ? ofBody : 0);
   }
   return listed;
 }
@@ -203,6 +214,7 @@ ptrdiff_t placeOfCounted(const SlideList& slides, const SlideList& former, ptrdi
     const bool isBlank = static_cast<uint32_t>(former[i].text) == (kNothing & ~kOfText);
     knowsPictures |= places[i] != kNone && !isOfText(former[i].text) && !isBlank;
   }
+  placeByRest(slides, former, &ListedSlide::body, places);
   placeByRest(slides, former, &ListedSlide::title, places);
   placeByRest(slides, former, &ListedSlide::photo, places);
   placeBySharedTitles(slides, former, places);
@@ -220,10 +232,12 @@ bool isOtherDeck(const SlideList& slides, const SlideList& former) {
     return false;
   }
   std::set<int32_t> known;
-  for (const ListedSlide& each : former) known.insert({hasText(each) ? each.text : 0, each.title, each.photo});
+  for (const ListedSlide& each : former)
+    known.insert({hasText(each) ? each.text : 0, each.title, each.body, each.photo});
   known.erase(0);
   return std::ranges::none_of(slides, [&](const ListedSlide& each) {
-    return known.contains(each.text) || known.contains(each.title) || known.contains(each.photo);
+    return known.contains(each.text) || known.contains(each.title) || known.contains(each.body) ||
+           known.contains(each.photo);
   });
 }
 

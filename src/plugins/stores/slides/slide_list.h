@@ -13,6 +13,7 @@ struct ListedSlide {
   int32_t text = 0;      ///< Or of the pictures where there is no text.
   int32_t pictures = 0;  ///< Beside a text; 0 for none, or where nobody has noted them.
   int32_t title = 0;     ///< The first line of the text; 0 likewise.
+  int32_t body = 0;      ///< What stands below the title; 0 likewise, and for a few words.
   int32_t photo = 0;     ///< The first of the pictures, also where there is no text.
 };
 using SlideList = std::vector<ListedSlide>;

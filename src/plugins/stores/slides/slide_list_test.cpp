@@ -67,7 +67,8 @@ TEST(SlideLists, TellSlidesWithOneTitleByTheirPictures) {
   }
 }
 
-/// Each has a letter for its title, another one for the text below, and digits for its first picture and the next.
+/// Each has a letter for its title, another one for the text below, and digits for its first picture and the next. Long
+/// texts have capital letters.
 SlideList whole(std::string_view slides) {
   constexpr size_t kSize = 4;
   SlideList list;
@@ -81,6 +82,7 @@ SlideList whole(std::string_view slides) {
     list.back().text = 2 * (256 * slides[i] + slides[i + 1]) + 1;
     list.back().pictures = pictures;
     list.back().title = slides[i];
+    list.back().body = slides[i + 1] < 'a' ? slides[i + 1] : 0;
   }
   return list;
 }
@@ -97,7 +99,8 @@ TEST(SlideLists, KnowEditedSlidesByWhatHasStayed) {
       {"at10bu20cv30", "at10xy40cv30", "1-3"}, {"at10bu20cv30", "aT10xy40cV30", "1-3"},
       {"at10bu10cv30", "at10xy10cv30", "123"}, {"at10bu20", "xy30zz40", "12"},
       {"ru00rv00", "nw00rU00rV00", "23"},      {"ru00rv00bw00", "rX00ru00bw00", "2-3"},
-      {"ru00rv00bw00", "ru00bw00rX00", "1-2"},
+      {"ru00rv00bw00", "ru00bw00rX00", "1-2"}, {"aT00bU00cV00", "aT00nw00xU00cV00", "134"},
+      {"aT00bU00cV00", "aT00xV00", "1-2"},
   };
   for (const auto& [former, present, places] : cases) {
     EXPECT_EQ(placesIn(whole(present), whole(former)), places) << former << " " << present;

@@ -17,6 +17,7 @@ constexpr FourCC kTexts = "SlTx"_fcc;
 /// Former versions kept other digests under "SlPi".
 constexpr FourCC kPictures = "SlPh"_fcc;
 constexpr FourCC kTitles = "SlTi"_fcc;
+constexpr FourCC kBodies = "SlBo"_fcc;
 constexpr FourCC kFirstPhotos = "SlFi"_fcc;
 constexpr FourCC kHasGone = "SlGo"_fcc;
 constexpr int32_t kSlideWord = 116;
@@ -24,6 +25,7 @@ constexpr int32_t kSlideWord = 116;
 constexpr std::pair<FourCC, int32_t ListedSlide::*> kDigests[] = {{kTexts, &ListedSlide::text},
                                                                   {kPictures, &ListedSlide::pictures},
                                                                   {kTitles, &ListedSlide::title},
+                                                                  {kBodies, &ListedSlide::body},
                                                                   {kFirstPhotos, &ListedSlide::photo}};
 
 Pack stateOf(CSlide slide, IAssetAccess* presentation) {
@@ -77,7 +79,7 @@ std::optional<CXString> CPowerPointAssetRef::location() const {
 }
 
 bool CPowerPointAssetRef::IsOutdated(IAssetAccess*) {
-  return state() && *state().getLong(kSlideID) > 0 && !state().has(kTitles);
+  return state() && *state().getLong(kSlideID) > 0 && !state().has(kBodies);
 }
 
 bool CPowerPointAssetRef::NoteGone() {
