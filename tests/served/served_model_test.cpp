@@ -1064,6 +1064,49 @@ TEST_F(ServedModel, AFileStaysForARecordThatItsUserDoesNotSee) {
   users->reset();
 }
 
+TEST_F(ServedModel, ASavedCollectionKeepsWhatARoleHidesFromWhoeverSavesIt) {
+  const CXString path = folder_ / "Fair.kfe";
+  const auto guide = addUser("guide", "Editors");
+  CRefPtr<CMultiCatalogCollection> north;
+  ASSERT_TRUE(guide->newMultiCatalogCollection(north.out()) && north->addRemoteDatabase(idOf("North"), nullptr) &&
+              north->save(path))
+      << pendingErrorCode();
+  north->reset();
+  guide->reset();
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(
+      makeRole(users, u"Guides", "0", "",
+               {u"$CanAccessAllAssetHandlingSets", u"$CanAccessAllRecordViewSets", u"$CanAccessAllCategoryViewSets"}));
+  ASSERT_NO_FATAL_FAILURE(giveRoles(users, "guide", {u"Guides"}));
+  users->reset();
+  rememberPassword("pw");
+  CPrefs().setPrefString("LastUsedUser", "guide");
+
+  const auto countStored = [&] {
+    const auto contents = collection_file::parse(streams::readAll(openFileStream(path)).value());
+    return contents ? packs::get<std::vector<int32_t>>(contents->pack, collection_file::kRecords)->size() / 2 : 0;
+  };
+  ASSERT_EQ(countStored(), 3u);
+  CRefPtr<CMultiCatalogCollection> opened;
+  ASSERT_TRUE(CPictara::peekLocalPictaraSession()->openCollection(path, opened.out())) << pendingErrorCode();
+  ASSERT_EQ(countOf(opened), 1);
+  // As Java programs do, and then as a window does.
+  EXPECT_TRUE(opened->save(path)) << pendingErrorCode();
+  EXPECT_EQ(countStored(), 3u);
+  ASSERT_TRUE(opened->findNoRecords());
+  {
+    std::vector<int32_t> catalogs;
+    ASSERT_TRUE(opened->getCatalogIDs(&catalogs));
+    CatalogIDList ids;
+    ids.append(catalogs.at(0));
+    SavedCollection saved(path, opened, ids, [] {});
+    EXPECT_TRUE(saved.takeShownRecords() && saved.save(nullptr)) << pendingErrorCode();
+  }
+  EXPECT_EQ(countStored(), 2u) << "What the user sees has been taken out";
+  opened->reset();
+}
+
 TEST_F(ServedModel, CatalogingAFolderAgainAddsNothingThatIsThereUnseen) {
   CRefPtr<CCatalogCollection> whole;
   CRefPtr<CAuthenticationManager> users;

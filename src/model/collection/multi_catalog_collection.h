@@ -190,8 +190,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool clone(CMultiCatalogCollection** copy, bool keepFound, std::span<const tRecordRec> records);
   bool save(const CXString& path);
   /// For one that comes from `path`: saved there, it leaves in the file what others have done to that since `status`,
-  /// and with `hasMore` what the file holds of catalogs that did not open. Call it before anybody else has the
-  /// collection.
+  /// and with `hasMore` what the file holds of catalogs that did not open, or that a role hides. Call it before anybody
+  /// else has the collection.
   bool noteFile(const CXString& path, const std::optional<platform::FileStatus>& status, bool hasMore);
   bool exportRecords(const CXString& path, bool utf8);
   bool exportCategories(const CXString& path, bool utf8);

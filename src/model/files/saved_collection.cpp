@@ -6,6 +6,8 @@
 
 #include "base/error/error_state.h"
 #include "base/file/file_error.h"
+#include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/asset_tag_collection.h"
@@ -48,6 +50,29 @@ void replaceCatalogIDs(std::vector<tRecordRec>& records, const std::function<std
     if (found->second) record.catalogID = *found->second;
     return !found->second;
   });
+}
+
+/// Leaves those that the user sees. What a role hides from him looks as if it had gone, and others may still see it.
+bool keepSeen(CMultiCatalogCollection& collection, std::vector<tRecordRec>& records) {
+  if (!collection.isRemote()) return true;
+  std::map<int32_t, std::unordered_set<int32_t>> seen;
+  for (const tRecordRec& record : records) {
+    if (seen.contains(record.catalogID)) continue;
+    CRefPtr<CCatalogCollection> shown;
+    CRefPtr<CCatalogCollection> whole;
+    CInterfacePtr<IUnsortedIDList> list;
+    if (!collection.getCatalogCollectionByCatalogID(record.catalogID, shown.out()) ||
+        !shown->newCatalogCollectionAllRecords(whole.out())) {
+      return false;
+    }
+    const ScopeGuard close([&] { whole->reset(); });
+    const bool isRead = SUCCEEDED(whole->peekIAssetTagCollection()->getRecordIDs(0, INT32_MAX, list.out()));
+    const auto ids = isRead ? id_lists::read(list) : std::nullopt;
+    if (!ids) return false;
+    seen[record.catalogID].insert(ids->begin(), ids->end());
+  }
+  std::erase_if(records, [&](const tRecordRec& record) { return !seen[record.catalogID].contains(record.recordID); });
+  return true;
 }
 
 }  // namespace
@@ -447,6 +472,7 @@ bool SavedCollection::takeShownRecords(const std::vector<tRecordRec>* former) {
   std::erase_if(*removed, [&](const tRecordRec& record) {
     return kept.contains(record) || std::ranges::count(open, record.catalogID) == 0;
   });
+  if (!keepSeen(*collection_, *removed)) return false;
   edits_->note({CollectionEdit::Kind::kRemove, std::move(*removed)});
   edits_->note({CollectionEdit::Kind::kAdd, shown});
   if (isArranged) edits_->note({CollectionEdit::Kind::kOrder, std::move(shown)});

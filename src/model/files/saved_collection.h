@@ -52,8 +52,9 @@ class SavedCollection {
   /// Whether saving at `path` replaces the collection file `own`. Nothing, and an error, when nobody can tell now.
   static std::optional<bool> isOwnFile(const CXString& own, const CXString& path);
   /// What the window shows takes the place of what belonged to the collection, but for catalogs that are not open
-  /// there. With `former`, which it showed when the file was read, what others have added to these or taken out since
-  /// stays so, and the order that they have given them, unless it shows them in another one than then.
+  /// there, and for what a role hides from the user. With `former`, which it showed when the file was read, what others
+  /// have added to these or taken out since stays so, and the order that they have given them, unless it shows them in
+  /// another one than then.
   bool takeShownRecords(const std::vector<tRecordRec>* former = nullptr);
   /// Whether its file holds changes that people have made here since it was opened. Accepted ones don't count any more.
   bool hasNewEdits() const { return beforeEdits_.has_value(); }

@@ -232,8 +232,10 @@ bool CPictaraSession::openCollection(const CXString& path, CMultiCatalogCollecti
   CCollectionSpec spec;
   CRefPtr<CMultiCatalogCollection> opened;
   const auto status = platform::fileStatus(path.toUtf8());
+  // A role may hide some of its records.
+  const auto hasMore = [&] { return opened->isRemote() || spec.catalogIDs.contains(kSkippedCatalog); };
   return open_ && CCollectionFileMCC::Load(path, &spec, opened.out(), nullptr) &&
          (!spec.filePack || CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
                                                                        &spec.catalogIDs, spec.filePack)) &&
-         opened->noteFile(path, status, spec.catalogIDs.contains(kSkippedCatalog)) && giveRef(opened, collection);
+         opened->noteFile(path, status, hasMore()) && giveRef(opened, collection);
 }
