@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <string>
 
 #include "base/text/utf8.h"
@@ -25,17 +26,27 @@ bool isFull(std::u16string_view text) {
   return fills(toUtf8(text).size()) || fills(text.size());
 }
 
+/// Whether the second text has a letter for each byte of the first one, as when a program takes UTF-8 for an encoding
+/// with 256 letters. In all of these, English stays, and equal letters stand for equal bytes.
+bool isMisread(const std::u16string& letters, const std::u16string& second) {
+  constexpr char16_t kFirstIdeograph = 0x2E80;  // Which no such encoding has.
+  const std::string bytes = toUtf8(letters);
+  std::map<char, char16_t> letterOf;
+  std::map<char16_t, char> byteOf;
+  return std::ranges::equal(bytes, second, [&](char byte, char16_t letter) {
+    const bool isEnglish = static_cast<uint8_t>(byte) < 0x80;
+    if (isEnglish || letter < 0x80) return isEnglish && letter == static_cast<char16_t>(byte);
+    return letter < kFirstIdeograph && letterOf.emplace(byte, letter).first->second == letter &&
+           byteOf.emplace(letter, byte).first->second == byte;
+  });
+}
+
 /// Programs that take the text for one in another encoding write a question mark, or a letter for each byte, where it
 /// has letters that English doesn't know.
 bool isGarbled(const std::u16string& letters, const std::u16string& second) {
   const auto isLost = [](char16_t letter, char16_t mark) { return letter >= 0x80 && mark == u'?'; };
-  const auto english = [](std::u16string text) {
-    std::erase_if(text, [](char16_t letter) { return letter >= 0x80; });
-    return text;
-  };
-  const size_t byteCount = toUtf8(letters).size();
   return std::ranges::equal(letters, second, [&](char16_t a, char16_t b) { return a == b || isLost(a, b); }) ||
-         (byteCount > letters.size() && second.size() == byteCount && english(letters) == english(second));
+         isMisread(letters, second);
 }
 
 }  // namespace

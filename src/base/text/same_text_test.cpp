@@ -11,7 +11,12 @@ TEST(SameText, MayBeBrokenCutOrGarbledButNotCorrected) {
   EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"MÃ¶we in Å\u0081Ã³dÅº"));
   EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"Möwe in ?ód?"));
   EXPECT_TRUE(isSameText(u"Порт", u"????"));
-  EXPECT_FALSE(isSameText(u"Порт", u"Море"));
+  EXPECT_TRUE(isSameText(u"Порт", u"РџРѕСЂС‚"));
+  // Other words, of as many letters as the first one has bytes.
+  for (const auto& [text, other] :
+       {std::pair(u"Порт", u"Море"), {u"Море", u"Каникулы"}, {u"Юг", u"Мама"}, {u"海", u"水族館"}}) {
+    EXPECT_FALSE(isSameText(text, other));
+  }
   EXPECT_FALSE(isSameText(u"Mowe", u"Möwe"));
   EXPECT_FALSE(isSameText(u"Boats", u"Boats?"));
 }
