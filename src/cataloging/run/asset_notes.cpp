@@ -180,7 +180,8 @@ bool isKeywordNote(int64_t note) { return static_cast<uint64_t>(note) >> 32 == k
 
 /// Nothing where no filter has found any.
 std::optional<CXString> keywordsFrom(const CCatalogerAssetTag& tag, IAssetTag* record) {
-  return tag.isWritten(kKeywords) ? textOf(queryInterface<IAssetInformation>(record), kKeywords) : std::nullopt;
+  if (!tag.isWritten(kKeywords)) return std::nullopt;
+  return textOf(queryInterface<IAssetInformation>(record), kKeywords).value_or(CXString());
 }
 
 /// Of the keywords that `tag` has given the record, or of those that the asset had before.
@@ -220,6 +221,17 @@ int64_t apartNote(int64_t digest) { return ~digest; }
 bool areAnyFrom(std::span<const CLSID> filters, std::span<const int64_t> notes, uint32_t key) {
   return std::ranges::any_of(
       filters, [&](const CLSID& filter) { return std::ranges::count(notes, sourceNote(key, filter)) > 0; });
+}
+
+/// The notes on the place that had given the field its value, if somebody has deleted it there since, so that it comes
+/// from another place now. Nothing when a program has dropped that place altogether.
+std::vector<int64_t> emptiedPlace(CCatalogerAssetTag& tag, std::span<const int64_t> former, const GUID& field) {
+  const uint32_t key = keyOf(field);
+  auto places = sourceNotesIn(former, key);
+  if (const auto filter = tag.filterBehind(field)) std::erase(places, sourceNote(key, *filter));
+  const bool isThere = !places.empty() && areAnyFrom(tag.filtersWithAccessTo(field), places, key) &&
+                       !areAnyFrom(tag.filtersWithoutFindings(), places, key);
+  return isThere ? places : std::vector<int64_t>();
 }
 
 void append(std::vector<int64_t>& notes, const std::vector<int64_t>& more) {
@@ -349,17 +361,27 @@ void AssetNotes::guard(IAssetTag* record) {
   if (changes) changes->guardFields(guarded);
 }
 
-std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, const CCatalogerAssetTag& tag,
+std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, CCatalogerAssetTag& tag,
                                                              std::span<const Digest> former) {
   std::vector<Digest> notes = joinOtherKeywords(record, tag, former);
   const auto values = queryInterface<IAssetInformation>(record);
   for (const Field& field : fields()) {
     const auto other = tag.otherTexts().find(field.uid);
-    if (other == tag.otherTexts().end() || field.uid == kKeywords || !tag.filterBehind(field.uid)) continue;
+    if (field.uid == kKeywords || !tag.filterBehind(field.uid)) continue;
     const CXString text = textOf(values, field.uid).value_or(CXString());
     const auto isNoted = [&](Digest note) { return std::ranges::binary_search(former, note); };
-    const bool isSame = text::isSameText(text, other->second);
     const bool isKnown = isNoted(placeNote(field.uid, text));
+    if (other == tag.otherTexts().end()) {
+      // That the newest text has been deleted at its place doesn't bring the old one back.
+      const bool isOld = isKnown && !isNoted(newestNote(field.uid, text)) && !isNoted(apartPlacesNote(field.uid));
+      const auto emptied = isOld ? emptiedPlace(tag, former, field.uid) : std::vector<Digest>();
+      if (emptied.empty()) continue;
+      append(notes, emptied);
+      notes.push_back(placeNote(field.uid, text));
+      values->deleteValue(field.uid);
+      continue;
+    }
+    const bool isSame = text::isSameText(text, other->second);
     const bool isOtherKnown = isNoted(placeNote(field.uid, other->second));
     // Some photos tell which place is newer, so that the one with the record's text has become the other.
     const bool wasNewest = isNoted(newestNote(field.uid, other->second));
@@ -375,21 +397,22 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
   return notes;
 }
 
-std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record, const CCatalogerAssetTag& tag,
+std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record, CCatalogerAssetTag& tag,
                                                               std::span<const Digest> former) {
   const auto filter = tag.filterBehind(kKeywords);
   const auto given = filter ? keywordsFrom(tag, record) : std::nullopt;
   if (!given) return {};
   std::vector<Digest> notes{settledNote({})};
   const auto other = tag.otherTexts().find(kKeywords);
-  if (other == tag.otherTexts().end()) return notes;
-
+  const CXString otherText = other == tag.otherTexts().end() ? CXString() : other->second;
   const auto isNoted = [&](Digest note) { return std::ranges::binary_search(former, note); };
   const auto sources = sourceNotesIn(former, keyOf(kKeywords));
   const bool isNewPlace = !sources.empty() && !areAnyFrom(std::array{*filter}, sources, keyOf(kKeywords));
   const std::vector<CXString> parts = partsOf(*given);
-  const std::vector<CXString> otherParts = partsOf(other->second);
-  const std::vector<CXString> others = splitLines(other->second);
+  const std::vector<CXString> otherParts = partsOf(otherText);
+  const std::vector<CXString> others = splitLines(otherText);
+  const auto emptied = otherText.isEmpty() ? emptiedPlace(tag, former, kKeywords) : std::vector<Digest>();
+  append(notes, emptied);
   // A program that makes the first place takes over the keywords that it knows of the other one.
   const bool isMadeFromOther = isNewPlace && std::ranges::any_of(others, [&](const CXString& keyword) {
                                  return isNoted(keywordNote(keyword)) && isAmong(parts, keyword);
@@ -404,14 +427,20 @@ std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record,
     // What is gone at the other place stays, as some programs cut off a part of IPTC.
     const bool wasDropped = isNoted(settledNote({})) && isNoted(settledNote(keyword)) && !isNoted(keywordNote(keyword));
     const bool isAtBoth = isAmong(otherParts, keyword);
-    add(keyword, isAtBoth, wasDropped && !isAtBoth);
+    add(keyword, isAtBoth, wasDropped && !isAtBoth && (!emptied.empty() || !otherText.isEmpty()));
   }
   for (const CXString& keyword : others) {
     const bool isPassedOver = hasSettled ? isNoted(settledNote(keyword)) : !isNewPlace;
     const bool isLeftOut = isMadeFromOther && isNoted(keywordNote(keyword));
     add(keyword, false, isPassedOver || isLeftOut || isAmong(parts, keyword));
   }
-  if (!joined.isEmpty() && joined != *given) queryInterface<IAssetInformation>(record)->setString(kKeywords, joined);
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (joined.isEmpty() && !emptied.empty()) {
+    notes.push_back(keywordNote({}));  // It tells that the others are known, though there are none.
+    values->deleteValue(kKeywords);
+  } else if (!joined.isEmpty() && joined != *given) {
+    values->setString(kKeywords, joined);
+  }
   return notes;
 }
 
@@ -478,6 +507,11 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
              lastNameOf(tree, each.keyword).compareTo(lastNameOf(tree, path), kCompareIgnoreCase) == 0;
     });
   };
+  // The asset may still have it at its other place.
+  const auto isDeleted = [&](const CXString& keyword) {
+    return std::ranges::count(former, keywordNote(keyword)) > 0 &&
+           std::ranges::count(notes, keywordNote(keyword)) == 0 && std::ranges::count(notes, settledNote(keyword)) > 0;
+  };
   // Where keywords make no categories any more, as somebody has set it, those that they have made stay.
   const bool isSwitchedOff = tag.isWritten(kKeywords) && tag.keywordCategories().empty();
   const auto able = tag.filtersWithAccessTo(kCategories);
@@ -488,7 +522,7 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
     const uint32_t key = keyOf(kCategories, path);
     const auto noted = sourceNotesIn(former, key);
     const auto keyword = std::ranges::find(tag.keywordCategories(), id, &TagCategories::KeywordCategory::id);
-    if (keyword != tag.keywordCategories().end()) {
+    if (keyword != tag.keywordCategories().end() && !isDeleted(keyword->keyword)) {
       if (keyword->isNew || !noted.empty()) notes.push_back(sourceNote(key, keyword->module));
     } else if (areAnyFrom(filters, noted, key) && !mayBeMeant(path)) {
       // Those of keywords that stay are the record's own from now on.

@@ -40,7 +40,8 @@ class AssetNotes : public CatalogingTest {
   void linkCategoriesToKeywords() const {
     CFieldDef field;
     ASSERT_TRUE(field.initialize(env_, catalog(), LayoutKind::kRecords, kCategories) &&
-                field.AddLink(0, CLSID_XmpPacketReader, kKeywords) && field.Save());
+                field.AddLink(0, CLSID_XmpPacketReader, kKeywords) && field.AddLink(0, CLSID_IptcReader, kKeywords) &&
+                field.Save());
   }
   CXString now(int32_t id, const GUID& field) const { return text(record(id), field); }
 };
@@ -292,6 +293,27 @@ TEST_F(AssetNotes, TheNewTextCountsWhereAProgramHasChangedOneOfTwoPlaces) {
     EXPECT_EQ(textsAfter({subject}), expected);
     EXPECT_EQ(textsAfter({"-XMP:City=Kiel"}), expected);
   }
+}
+
+/// Programs that know only XMP leave the old texts in IPTC.
+TEST_F(AssetNotes, DeletingTheNewestTextsBringsNoOldOnesBack) {
+  linkCategoriesToKeywords();
+  write("red");
+  describe({"-XMP:Label=Red", "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port", "-XMP-dc:Subject=Sea",
+            "-IPTC:Caption-Abstract=Boats", "-IPTC:Keywords=Port", "-IPTC:Keywords=Sea"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  const auto textsAfter = [&](const std::vector<std::string>& tags) {
+    describe(tags);
+    run("a.jpg");
+    return now(id, kCaption) + u"; " + now(id, kKeywords);
+  };
+  EXPECT_EQ(textsAfter({"-XMP-dc:Description=Ships", "-XMP-dc:Subject=Wind"}), u"Ships; Wind");
+  EXPECT_THAT(categoryNames(record(id)), AllOf(Contains(u"Wind"), Not(Contains(u"Port")), Not(Contains(u"Sea"))));
+  EXPECT_EQ(textsAfter({"-XMP-dc:Description=", "-XMP-dc:Subject="}), u"(none); (none)");
+  enter(id, kKeywords, u"Our port");
+  EXPECT_EQ(textsAfter({"-XMP:Label=Blue"}), u"(none); Our port");
+  EXPECT_EQ(textsAfter({"-IPTC:Caption-Abstract=Kiel", "-IPTC:Keywords+=Ice"}), u"Kiel; Ice\rOur port");
+  EXPECT_THAT(categoryNames(record(id)), AllOf(Contains(u"Ice"), Not(Contains(u"Port")), Not(Contains(u"Sea"))));
 }
 
 /// Photoshop notes in its files whether IPTC was changed later than XMP, which says nothing about each of the texts.
