@@ -20,6 +20,7 @@
 #include "model/record/catalog_fields.h"
 #include "model/record/value_store.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "platform/gui/composed_text.h"
 
 namespace cataloging {
 namespace {
@@ -133,9 +134,9 @@ int64_t settledNote(const CXString& keyword) {
   return static_cast<int64_t>(uint64_t{keyOfSettledKeywords()} << 32 | keyOf(kKeywords, keyword));
 }
 
-/// Some programs put all keywords into one.
+/// Some programs put all keywords into one, or write accents apart.
 std::vector<CXString> partsOf(const CXString& keywords) {
-  std::u16string parts(keywords.view());
+  std::u16string parts = gui::composedText(keywords.view());
   std::ranges::replace_if(
       parts, [](char16_t c) { return c == u',' || c == u';'; }, u'\r');
   return splitLines(parts);
