@@ -123,6 +123,9 @@ int64_t placeNote(const GUID& field, const CXString& text) {
 /// A note that the record has got the text of that place.
 int64_t newestNote(const GUID& field, const CXString& text) { return placeNote(field, u"\r" + text); }
 
+/// A note that the other place had a newer text.
+int64_t outdatedNote(const GUID& field, const CXString& text) { return placeNote(field, u"\t" + text); }
+
 /// A note that the two places have had different texts from the start.
 int64_t apartPlacesNote(const GUID& field) { return placeNote(field, u"\n"); }
 
@@ -371,18 +374,18 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
     if (field.uid == kKeywords || !tag.filterBehind(field.uid)) continue;
     const CXString text = textOf(values, field.uid).value_or(CXString());
     const auto isNoted = [&](Digest note) { return std::ranges::binary_search(former, note); };
-    const bool isKnown = isNoted(placeNote(field.uid, text));
     if (other == tag.otherTexts().end()) {
       // That the newest text has been deleted at its place doesn't bring the old one back.
-      const bool isOld = isKnown && !isNoted(newestNote(field.uid, text)) && !isNoted(apartPlacesNote(field.uid));
-      const auto emptied = isOld ? emptiedPlace(tag, former, field.uid) : std::vector<Digest>();
+      const Digest outdated = outdatedNote(field.uid, text);
+      const auto emptied = isNoted(outdated) ? emptiedPlace(tag, former, field.uid) : std::vector<Digest>();
       if (emptied.empty()) continue;
       append(notes, emptied);
-      notes.push_back(placeNote(field.uid, text));
+      append(notes, {placeNote(field.uid, text), outdated});
       values->deleteValue(field.uid);
       continue;
     }
     const bool isSame = text::isSameText(text, other->second);
+    const bool isKnown = isNoted(placeNote(field.uid, text));
     const bool isOtherKnown = isNoted(placeNote(field.uid, other->second));
     // Some photos tell which place is newer, so that the one with the record's text has become the other.
     const bool wasNewest = isNoted(newestNote(field.uid, other->second));
@@ -393,6 +396,7 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
     const CXString& newest = isOtherNewer ? other->second : text;
     append(notes, {placeNote(field.uid, text), placeNote(field.uid, other->second), newestNote(field.uid, newest)});
     if (areApart) notes.push_back(apartPlacesNote(field.uid));
+    if (!isSame && !areApart) notes.push_back(outdatedNote(field.uid, isOtherNewer ? text : other->second));
     if (isOtherNewer) values->setString(field.uid, newest);
   }
   return notes;
@@ -433,7 +437,9 @@ std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record,
   for (const CXString& keyword : others) {
     const bool isPassedOver = hasSettled ? isNoted(settledNote(keyword)) : !isNewPlace;
     const bool isLeftOut = isMadeFromOther && isNoted(keywordNote(keyword));
-    add(keyword, false, isPassedOver || isLeftOut || isAmong(parts, keyword));
+    const bool isSame = isAmong(parts, keyword);
+    if (isSame) notes.push_back(keywordNote(keyword));  // The record has it, if in another form.
+    add(keyword, false, isPassedOver || isLeftOut || isSame);
   }
   const auto values = queryInterface<IAssetInformation>(record);
   if (joined.isEmpty() && !emptied.empty()) {

@@ -285,6 +285,7 @@ TEST_F(AssetNotes, TheNewTextCountsWhereAProgramHasChangedOneOfTwoPlaces) {
     const CXString expected("Ulm; Port; " + last);
     EXPECT_EQ(textsAfter({"-XMP-dc:Subject=Port; " + last, "-IPTC:Keywords=Port", "-IPTC:Keywords=" + last}), expected);
   }
+  EXPECT_EQ(textsAfter({"-XMP-dc:Subject="}), u"Ulm; Port\rFog");
   EXPECT_EQ(textsAfter({"-CodedCharacterSet=UTF8", "-XMP-dc:Subject=Möwe", "-IPTC:Keywords=Mo\u0308we"}), u"Ulm; Möwe");
 
   // Whoever makes the XMP may not know the former keywords, or take over some and drop the others.
