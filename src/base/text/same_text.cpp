@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <span>
 #include <string>
 
 #include "base/text/utf8.h"
@@ -17,11 +18,12 @@ std::u16string lettersOf(std::u16string_view text) {
 }
 
 /// Whether that is as much as IPTC allows in one of its fields. The last letter may be longer than what was left.
-bool isFull(std::u16string_view text) {
+bool isFull(std::u16string_view text, bool isCaption) {
+  static constexpr std::array<size_t, 5> kRooms{2000, 32, 64, 128, 256};
   constexpr size_t kLongestLetter = 4;
-  const auto fills = [](size_t length) {
-    return std::ranges::any_of(std::array<size_t, 5>{32, 64, 128, 256, 2000},
-                               [=](size_t room) { return length <= room && length + kLongestLetter > room; });
+  const auto rooms = std::span(kRooms).first(isCaption ? 1 : kRooms.size());
+  const auto fills = [rooms](size_t length) {
+    return std::ranges::any_of(rooms, [=](size_t room) { return length <= room && length + kLongestLetter > room; });
   };
   return fills(toUtf8(text).size()) || fills(text.size());
 }
@@ -55,10 +57,10 @@ bool hasSameLetters(std::u16string_view text, std::u16string_view second) {
   return lettersOf(text) == lettersOf(second);
 }
 
-bool isSameText(std::u16string_view text, std::u16string_view second) {
+bool isSameText(std::u16string_view text, std::u16string_view second, bool isCaption) {
   const std::u16string letters = lettersOf(text);
   const std::u16string others = lettersOf(second);
-  return letters == others || (isFull(second) && letters.starts_with(others)) || isGarbled(letters, others);
+  return letters == others || (isFull(second, isCaption) && letters.starts_with(others)) || isGarbled(letters, others);
 }
 
 }  // namespace text

@@ -8,7 +8,8 @@ namespace text {
 /// Lines may be broken, and authors be parted, in another way.
 bool hasSameLetters(std::u16string_view text, std::u16string_view second);
 
-/// The second text may also be cut off where IPTC has no room for more, or have lost letters to another encoding.
-bool isSameText(std::u16string_view text, std::u16string_view second);
+/// The second text may also be cut off where IPTC has no room for more, or have lost letters to another encoding. For
+/// captions it has much more room than for anything else.
+bool isSameText(std::u16string_view text, std::u16string_view second, bool isCaption = false);
 
 }  // namespace text

@@ -6,6 +6,7 @@ TEST(SameText, MayBeBrokenCutOrGarbledButNotCorrected) {
   using text::isSameText;
   EXPECT_TRUE(isSameText(u"Anna\rTim", u"Anna; Tim"));
   EXPECT_TRUE(isSameText(u"Am Alten Markt in der Hansestadt Kiel", u"Am Alten Markt in der Hansestadt"));
+  EXPECT_FALSE(isSameText(u"Am Alten Markt in der Hansestadt Kiel", u"Am Alten Markt in der Hansestadt", true));
   EXPECT_FALSE(isSameText(u"Boats in the harbour of Kiel, 2024", u"Boats in the harbour of Kiel"));
   // UTF-8 that was taken for Latin-1, and letters that this doesn't have.
   EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"MÃ¶we in Å\u0081Ã³dÅº"));

@@ -384,7 +384,7 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
       values->deleteValue(field.uid);
       continue;
     }
-    const bool isSame = text::isSameText(text, other->second);
+    const bool isSame = text::isSameText(text, other->second, field.uid == kCaption);
     const bool isKnown = isNoted(placeNote(field.uid, text));
     const bool isOtherKnown = isNoted(placeNote(field.uid, other->second));
     // Some photos tell which place is newer, so that the one with the record's text has become the other.

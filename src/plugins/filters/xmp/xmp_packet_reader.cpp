@@ -40,7 +40,7 @@ std::string valueOf(XmpPtr document, const DescriptionField& field) {
 
 /// Whether IPTC says nothing else.
 bool isSameInIptc(const CXString& iptc, const CXString& value, const DescriptionField& field) {
-  if (!field.repeats) return text::isSameText(value, iptc);
+  if (!field.repeats) return text::isSameText(value, iptc, field.uid == record_field_uid::kCaption);
   return text::hasSameLetters(value, iptc) ||
          std::ranges::equal(value.view() | std::views::split(u'\r'), iptc.view() | std::views::split(u'\r'),
                             [](const auto& whole, const auto& part) {
