@@ -86,6 +86,26 @@ bool isChangedSince(IAssetTag* record, IAssetTag* other) {
          AssetNotes::lastChangeByPeople(record) > made;
 }
 
+/// Whether another program has written into the file since its record was made, as people do who go on describing it
+/// there.
+bool isWrittenSinceCataloged(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  uint32_t made = 0;
+  uint32_t written = 0;
+  return hasValue(values, kAssetModified) && SUCCEEDED(values->getDate(kAssetModified, &written)) &&
+         hasValue(values, kRecordCreated) && SUCCEEDED(values->getDate(kRecordCreated, &made)) && written > made;
+}
+
+/// What the record says in place of these, but for keywords, which can be joined, and its name.
+AssetNotes::Entries valuesInPlaceOf(AssetNotes::Entries entries, IAssetTag* record) {
+  std::erase_if(entries, [&](AssetNotes::Entry& entry) {
+    return entry.field == kKeywords || entry.field == kRecordName ||
+           !hasValue(queryInterface<IAssetInformation>(record), entry.field) ||
+           !RecordValueStore(record, entry.field).read(&entry.value);
+  });
+  return entries;
+}
+
 }  // namespace
 
 /// Whether nothing is lost with the record but what people have entered in its fields and categories.
@@ -319,13 +339,13 @@ void CCataloger::describeRemainingCopies(const std::map<int32_t, int32_t>& made,
     return false;
   };
   // Whoever gives photos stars or sorts them has not described them. A blank form belongs to the project of its
-  // category or its keywords.
+  // category or its keywords, unless it's known what it was made of.
   const auto isUntouched = [&](IAssetTag* record) {
-    const bool isDated = !momentOf(env_, record).empty();
+    const bool isCertain = made.contains(idOf(record)) || !momentOf(env_, record).empty();
     return !AssetNotes::hasInherited(record) && !AssetNotes::hasChosenThumbnail(record) &&
            AssetNotes::descriptionIn(enteredIn(record), false) <=
-               (isDated ? Description::kKeywords : Description::kMarks) &&
-           (isDated || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
+               (isCertain ? Description::kKeywords : Description::kMarks) &&
+           (isCertain || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
   };
   std::vector<int32_t> copies = matching_->besideGone(met, isDescribedInside);
   for (const auto& [size, id] : met) {
@@ -362,7 +382,11 @@ void CCataloger::describeRemainingCopies(const std::map<int32_t, int32_t>& made,
         return !notes_->takeEntriesOfPrograms(copy, original, /*takesMarks=*/!isChangedSince(original, copy)) ||
                saveChangeByRun(copy, AssetNotes::lastChangeByPeople(copy));
       }
-      const AssetNotes::Entries own = enteredIn(copy);
+      AssetNotes::Entries own = enteredIn(copy);
+      if (made.contains(id) && isWrittenSinceCataloged(copy)) {
+        std::ranges::copy_if(valuesInPlaceOf(notes_->entriesOf(original), copy), std::back_inserter(own),
+                             [&](const auto& entry) { return std::ranges::count(given, entry) == 0; });
+      }
       const uint32_t ownChange = isDescribed(copy) ? AssetNotes::lastChangeByPeople(copy) : 0;
       describeLike(copy, original, /*takesMarks=*/!isChangedSince(original, copy));
       for (AssetNotes::Entry entry : own) {
@@ -384,19 +408,32 @@ void CCataloger::describeCopiesOf(IAssetTag* deleted, const std::function<bool()
   if (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating)) return;
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   const std::set<int32_t> contents = links.recordsBelow(deleted);
+  const auto saysNothing = [&](IAssetTag* record) {
+    return notes_->entriesOf(record).empty() && chosenCategoriesOf(record).empty() &&
+           notes_->entriesOfPrograms(record).empty();
+  };
   // Asking for the copies takes long over a slow line.
-  if (contents.empty() && notes_->entriesOf(deleted).empty() && chosenCategoriesOf(deleted).empty() &&
-      notes_->entriesOfPrograms(deleted).empty()) {
-    return;
-  }
+  if (contents.empty() && saysNothing(deleted)) return;
   const std::vector<int32_t> copies = matching_->copiesOf(deleted);
   std::vector<int32_t> packed = matching_->mayBePackedOrUnpackedFrom(deleted);
+  std::vector<std::pair<CInterfacePtr<IAssetTag>, int32_t>> sources{{deleted, idOf(deleted)}};
   for (const int32_t id : contents) {
     const auto inner = fetchRecord(nullptr, id);
-    if (inner) std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(inner), std::back_inserter(packed));
+    if (!inner) continue;
+    std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(inner), std::back_inserter(packed));
+    sources.emplace_back(inner, id);
   }
   std::map<int32_t, int32_t> made;
-  for (const int32_t id : matching_->resultsOf(deleted)) made.emplace(id, idOf(deleted));
+  for (size_t next = 0; next < sources.size(); ++next) {
+    const auto [source, original] = sources[next];
+    for (const int32_t id : matching_->resultsOf(source)) {
+      if (!made.emplace(id, original).second || !matching_->isLeftOut(id)) continue;
+      // It goes as well, and leaves this to what has been made of it.
+      const auto result = fetchRecord(nullptr, id);
+      if (result && saysNothing(result)) sources.emplace_back(result, original);
+    }
+  }
+  std::erase_if(made, [this](const auto& each) { return matching_->isLeftOut(each.first); });
   if ((copies.empty() && packed.empty() && made.empty()) || !hasGone()) return;
   // On its own, since the only copy on a disk that isn't here counts as the only one beside an archive, too.
   describeRemainingCopies(made, deleted, copies);

@@ -140,6 +140,7 @@ class FileMatching {
   std::vector<int32_t> resultsOf(IAssetTag* record) const;
   /// Records that don't count as copies, since they are about to be deleted.
   void leaveOut(std::set<int32_t> doomed) { doomed_ = std::move(doomed); }
+  bool isLeftOut(int32_t recordID) const { return doomed_.contains(recordID); }
   /// Those of the files that have the name and size of the record's one, if that lies in an archive, or else of what
   /// has them in one. None where there are many.
   std::vector<int32_t> mayBePackedOrUnpackedFrom(IAssetTag* record) const;

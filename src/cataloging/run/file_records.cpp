@@ -695,6 +695,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   // Where this folder is empty, no file has led them there, and its category knows the one that it has replaced no
   // more.
   if (isReplaced) stayInRenamedFolder(lost);
+  const SubAssetLinks links(cataloger_.env_, [this](int32_t id) { return cataloger_.fetchRecord(nullptr, id); });
   for (const Known& known : lost) {
     for (const int32_t id : known.records) {
       const auto record = cataloger_.fetchRecord(nullptr, id);
@@ -703,6 +704,9 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
       noteFiled(record, known);
       cataloger_.noteGone(record);
       for (const int32_t variant : *variants) madeOfGone_.emplace(variant, id);
+      for (const auto& inner : links.fetchBelow(record)) {
+        for (const int32_t variant : resultsOf(inner)) madeOfGone_.emplace(variant, idOf(inner));
+      }
     }
   }
 }
@@ -1442,9 +1446,7 @@ std::vector<int32_t> FileMatching::copiesOf(IAssetTag* record) {
 
 std::vector<int32_t> FileMatching::resultsOf(IAssetTag* record) const {
   const ErrorSilencer quiet;
-  std::vector<int32_t> results = variantsOf(record).value_or(std::vector<int32_t>());
-  std::erase_if(results, [this](int32_t id) { return doomed_.contains(id); });
-  return results;
+  return variantsOf(record).value_or(std::vector<int32_t>());
 }
 
 std::vector<int32_t> FileMatching::mayBePackedOrUnpackedFrom(IAssetTag* record) const {

@@ -13,6 +13,7 @@
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_on_disk.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -382,6 +383,70 @@ TEST_F(RemainingCopies, MayHaveBeenConvertedByAnAssetAction) {
   const std::vector<int32_t> deleted{cataloging::idOf(recordOf("scans/2.pdf"))};
   EXPECT_TRUE(on(deleted).DeleteSelectedAssetTagsAndAssets());
   EXPECT_EQ(captionOf("web/2.jpg"), "Ann") << "It was deleted in the program.";
+}
+
+/// They are known for what they are, and people sort them, go on in another program, or convert them again.
+TEST_F(RemainingCopies, MayBeResultsThatPeopleHaveWorkedOn) {
+  int32_t album = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Album", &album, true), S_OK);
+  for (const char* folder : {"scans", "web", "mail"}) fs::create_directory(files_ / folder);
+  const std::string names[] = {"again", "edited", "sorted"};
+  for (const std::string& name : names) {
+    files_.write("scans/" + name + ".txt", name);
+    runTool({"convert", "-size", "60x40", "xc:red", files_ / ("web/" + name + ".jpg")});
+  }
+  runTool({"convert", "-size", "30x20", "xc:red", files_ / "mail/again.jpg"});
+  run("");
+  const auto link = [&](const std::string& source, const std::string& result) {
+    EXPECT_TRUE(addSubRecord(env_, catalog(), cataloging::idOf(recordOf(source)), cataloging::idOf(recordOf(result)),
+                             CXString(result), kVariantRelation));
+  };
+  std::vector<int32_t> deleted{cataloging::idOf(recordOf("web/again.jpg"))};
+  for (const std::string& name : names) {
+    enter(recordOf("scans/" + name + ".txt"), "Ann");
+    link("scans/" + name + ".txt", "web/" + name + ".jpg");
+    deleted.push_back(cataloging::idOf(recordOf("scans/" + name + ".txt")));
+  }
+  link("web/again.jpg", "mail/again.jpg");
+  const auto sorted = recordOf("web/sorted.jpg");
+  EXPECT_EQ(sorted.as<IAssetTagCategories>()->addCategory(album), S_OK);
+  EXPECT_EQ(sorted->saveRecord(), S_OK);
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=Bob", files_ / "web/edited.jpg"});
+  fs::last_write_time(files_ / "web/edited.jpg", fs::file_time_type::clock::now() + std::chrono::minutes(1));
+  run("web");
+  ASSERT_EQ(captionOf("web/edited.jpg"), "Bob");
+
+  EXPECT_TRUE(on(deleted).DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(captionOf("web/edited.jpg"), "Bob");
+  EXPECT_EQ(captionOf("web/sorted.jpg"), "Ann");
+  EXPECT_EQ(captionOf("mail/again.jpg"), "Ann");
+}
+
+/// People clear away the records of an archive and of its contents, in any order.
+TEST_F(RemainingCopies, GetTheTextsOfWhatLayInMissingArchives) {
+  for (const std::string folder : {"asked/", "listed/"}) {
+    files_.write("1.txt", folder);
+    fs::create_directory(files_ / folder);
+    runTool({"zip", "-qj", files_ / (folder + "a.zip"), files_ / "1.txt"});
+    fs::remove(files_ / "1.txt");
+    const auto all = run(folder + "a.zip");
+    ASSERT_EQ(all.size(), 2u);
+    enter(record(all[1].recordID), "Ann");
+    copy(folder + "a.zip", folder + "copy/a.zip");
+    const auto copies = run(folder + "copy");
+    ASSERT_EQ(copies.size(), 2u);
+    fs::remove(files_ / (folder + "a.zip"));
+    if (folder == "asked/") {
+      const ProgramWithUser program;
+      const WhenDialogShows user([](CUI_Dialog& shown) { clickItem(shown, 1); });
+      EXPECT_TRUE(on({all[0].recordID}).DeleteSelectedAssetTagsAndAssets());
+    } else {
+      EXPECT_TRUE(on({all[1].recordID, all[0].recordID}).DeleteSelectedAssetTagsAndAssets());
+    }
+    EXPECT_FALSE(collection_->getAssetTagByID(all[1].recordID, CInterfacePtr<IAssetTag>().out()));
+    uerIgnoreError();
+    EXPECT_EQ(text(record(copies[1].recordID), kCaption), u"Ann") << folder;
+  }
 }
 
 /// Whoever deletes all that is marked would lose both.

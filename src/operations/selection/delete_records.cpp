@@ -151,6 +151,22 @@ void describeCopiesOf(const SelectedRecord& record, DeletionRun& run, const std:
   cataloger->describeCopiesOf(record.tag, hasGone);
 }
 
+/// Whether it belongs to one of the records, as it lies in that one's file or was made of it.
+bool hasSourceAmong(std::span<const tRecordRec> records, const SelectedRecord& record) {
+  const ErrorSilencer quiet;
+  CAssetXRefField links;
+  bool isFound = false;
+  const auto compare = [&](const CXString&, const CAssetXRefField::Reference& link) {
+    isFound = link.location.empty() &&
+              std::ranges::find(records, tRecordRec{record.id.catalogID, link.recordID}) != records.end();
+    return !isFound;
+  };
+  if (links.initFromAssetTagField(record.tag, record_field_uid::kRelatedMasterAssets)) {
+    links.enumerateXRefAssets(compare);
+  }
+  return isFound;
+}
+
 /// What becomes of the other records that show a record's asset.
 enum class OtherRecords { kNone, kGoToo, kStay };
 
@@ -246,9 +262,17 @@ bool CSelectionHelper::deleteRecords(bool warn, bool withAssets) {
     if (!deleted && options.deleteAssets && pendingErrorCode() == 0) reportError(SelectionError::kNotDeleted);
     return deleted;
   };
-  SelectionOperation operation{SelectionText::kDeleting,
-                               run_flag::kTogether | run_flag::kOnceWithFile | (withAssets ? run_flag::kNeedAsset : 0),
-                               [&](const SelectedRecord& record) { return explained(DeleteRecord(record, options)); }};
+  // Whatever remains is to get what people have entered in both, and finds the one by the other.
+  const auto waitsForSource = [&](const SelectedRecord& record) {
+    postponed_ = hasSourceAmong(GetWorkingList(), record) && waited_.insert(record.id).second;
+    return postponed_;
+  };
+  SelectionOperation operation{
+      SelectionText::kDeleting, run_flag::kTogether | run_flag::kOnceWithFile | (withAssets ? run_flag::kNeedAsset : 0),
+      [&](const SelectedRecord& record) {
+        return (!record.asset && waitsForSource(record)) || explained(DeleteRecord(record, options));
+      }};
+  operation.beforeOpening = waitsForSource;
   operation.onMissingAsset = [&](const SelectedRecord& record) {
     return explained(mayGoWithoutAsset(record) && DeleteRecord(record, options));
   };
@@ -333,10 +357,10 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (mayHaveBeenAsked(record, options.deleteAssets) && !isStillUnprotected(record)) return false;
   options.run.toDo = GetWorkingList();
   if (assetGoes && !(checkIsAsCataloged(record) && deleteVersion(record, kCurrentVersion, options.run))) return false;
+  if (!record.asset) describeCopiesOfMissing(record, options.run);
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
   }
-  if (!record.asset) describeCopiesOfMissing(record, options.run);
   if (others == OtherRecords::kStay) {
     reportError(SelectionError::kAssetOfOtherRecord, record.assetName);
     uerCollectLastError(record.name);
