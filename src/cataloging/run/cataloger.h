@@ -167,7 +167,7 @@ class CCataloger {
   /// For a record that is about to go, as its file has: gives other records of equal files what people have entered in
   /// this one, as a run does after other programs have deleted a file. `hasGone` is asked only where there are any.
   void describeCopiesOf(IAssetTag* deleted, const std::function<bool()>& hasGone);
-  /// Comes before the first of them: records that are about to go, too, and so don't count as copies.
+  /// Comes before the first of them: records that are about to go, too, and so don't count as copies that stay.
   void leaveOut(std::set<int32_t> doomed);
   /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
   /// sub-assets that have gone, as far as the user may delete them.

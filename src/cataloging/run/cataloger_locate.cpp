@@ -371,7 +371,8 @@ void CCataloger::describeRemainingCopies(const std::map<int32_t, int32_t>& made,
       });
     }
     // When the copy's disk is here again, nothing would tell of the deleted one. Projects may share a logo or a form.
-    const bool mayBeIts = deleted && (ofDeleted.size() == 1 || !momentOf(env_, copy).empty());
+    const auto isToStay = [&](int32_t each) { return !matching_->isLeftOut(each); };
+    const bool mayBeIts = deleted && (std::ranges::count_if(ofDeleted, isToStay) == 1 || !momentOf(env_, copy).empty());
     if (!original && mayBeIts && !accessOf(env_, copy)) original = deleted;
     const auto grants = original ? grantsOf(original) : std::nullopt;
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
@@ -433,7 +434,6 @@ void CCataloger::describeCopiesOf(IAssetTag* deleted, const std::function<bool()
       if (result && saysNothing(result)) sources.emplace_back(result, original);
     }
   }
-  std::erase_if(made, [this](const auto& each) { return matching_->isLeftOut(each.first); });
   if ((copies.empty() && packed.empty() && made.empty()) || !hasGone()) return;
   // On its own, since the only copy on a disk that isn't here counts as the only one beside an archive, too.
   describeRemainingCopies(made, deleted, copies);

@@ -138,7 +138,8 @@ class FileMatching {
   std::vector<int32_t> recordsOfSameFile(IAssetTag* record);
   /// The records of what asset actions have made of the record's file.
   std::vector<int32_t> resultsOf(IAssetTag* record) const;
-  /// Records that don't count as copies, since they are about to be deleted.
+  /// Records that are about to be deleted. Some may have to stay, so they get texts like others, but nobody relies on
+  /// them.
   void leaveOut(std::set<int32_t> doomed) { doomed_ = std::move(doomed); }
   bool isLeftOut(int32_t recordID) const { return doomed_.contains(recordID); }
   /// Those of the files that have the name and size of the record's one, if that lies in an archive, or else of what

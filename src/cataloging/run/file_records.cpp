@@ -1437,9 +1437,7 @@ std::vector<int32_t> FileMatching::copiesOf(IAssetTag* record) {
   for (const Known& copy : recordsAmong(recordsOfSize({*known, false}), known->contents, &Marks::contents)) {
     if (copy.path != known->path) copies.insert(copies.end(), copy.records.begin(), copy.records.end());
   }
-  // Where all are to go, some may turn out to be protected.
-  const auto isDoomed = [this](int32_t id) { return doomed_.contains(id); };
-  if (!std::ranges::all_of(copies, isDoomed)) std::erase_if(copies, isDoomed);
+  if (copies.size() > kMostAlike) std::erase_if(copies, [this](int32_t id) { return doomed_.contains(id); });
   if (copies.size() > kMostAlike) copies.clear();
   return copies;
 }
