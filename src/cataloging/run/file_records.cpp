@@ -528,7 +528,11 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto gone = cataloger_.fetchRecord(nullptr, known.records.front());
   if (!gone || added.size() > kLongestBurst) return false;
-  const bool isOnlyAdded = added.size() == 1;
+  const auto isCopy = [&](const Added& each) {
+    const auto record = known.contents.empty() ? nullptr : cataloger_.fetchRecord(nullptr, each.record);
+    return record && cataloging::contentsOf(cataloger_.env_, record) == known.contents;
+  };
+  const bool isOnlyAdded = added.size() - std::ranges::count_if(added, isCopy) == 1;
   const bool isAtCopy = atCopies_.contains(known.records.front());
   const size_t described = std::erase_if(added, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
@@ -1731,11 +1735,12 @@ void FileMatching::leaveDisksAway(std::vector<Known>& originals) const {
   if (!here.empty()) originals = std::move(here);
 }
 
-/// Whether the record has gone to a copy in this run, while somebody has written texts into its own photo and filed
-/// that. What he has made of other copies was written at its place, and so is what a program saves beside its backup.
+/// Whether the record has gone to a copy in this run, while somebody has edited its own photo, and renamed or filed
+/// that. What he has made of a copy elsewhere was written at its place.
 bool FileMatching::isAtCopyOf(const Known& known, const Marks& photo) const {
   return atCopies_.contains(known.records.front()) &&
-         (isBackupOf(known.path, photo.path) || hasMoved(platform::fileStatus(photo.path)));
+         (platform::parentPath(known.path) == platform::parentPath(photo.path) ||
+          hasMoved(platform::fileStatus(photo.path)));
 }
 
 bool FileMatching::isFolderGone(const Known& known) {

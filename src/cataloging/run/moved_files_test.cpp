@@ -680,7 +680,7 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderThatSomebodyHasBackedUpAndWor
 TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiledOnceTheyHadBeenCopied) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   for (const char* folder : {"in", "backup", "out", "next"}) fs::create_directory(files_ / folder);
-  for (const std::string name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg"}) {
+  for (const std::string name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg"}) {
     for (const auto& [folder, month] : {std::pair("in/", "2024:06:0"), {"next/", "2024:07:0"}}) {
       take(folder + name, {});
       tag(folder + name, "-DateTimeOriginal=" + (month + name.substr(0, 1)) + " 12:00:07");
@@ -689,11 +689,13 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiledOnceTheyHad
     }
   }
   copy("in/2.jpg", "backup/2.jpg");
-  for (const std::string name : {"in/3", "in/4"}) copy(name + ".jpg", name + " - Copy.jpg");
+  for (const std::string name : {"in/3", "in/4", "in/5"}) copy(name + ".jpg", name + " - Copy.jpg");
   fs::rename(files_ / "in", files_ / "photos");
   runTool({"convert", files_ / "photos/1.jpg", "-modulate", "110", files_ / "photos/new.jpg"});
   fs::rename(files_ / "photos/new.jpg", files_ / "photos/1.jpg");
   for (const std::string name : {"2.jpg", "3.jpg", "4.jpg"}) tag("photos/" + name, "-Keywords=best");
+  fs::rename(files_ / "photos/5.jpg", files_ / "photos/Lake.jpg_original");
+  runTool({"convert", files_ / "photos/Lake.jpg_original", "-modulate", "110", files_ / "photos/Lake.jpg"});
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
   fs::rename(files_ / "photos/1.jpg", files_ / "next/1 (2).jpg");
   for (const std::string name : {"2.jpg", "3.jpg"}) fs::rename(files_ / ("photos/" + name), files_ / ("out/" + name));
@@ -703,6 +705,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiledOnceTheyHad
   EXPECT_EQ(captionOf("out/2.jpg"), "in/2.jpg;");
   EXPECT_EQ(captionOf("out/3.jpg"), "in/3.jpg;");
   EXPECT_EQ(captionOf("photos/Garden.jpg"), "in/4.jpg;");
+  EXPECT_EQ(captionOf("photos/Lake.jpg"), "in/5.jpg;");
 }
 
 TEST_F(MovedFiles, ShareTheirCaptionsWithUndatedPicturesThatWereEditedAndFiled) {
