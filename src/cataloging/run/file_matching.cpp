@@ -1088,6 +1088,7 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
   const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto file = to.empty() ? nullptr : fileAt(to);
   if (!record || (!file && !to.empty())) return;
+  if (!file) displaced_.insert(id);
   if (file) noteFormerContents(record, to);
   if (file && hasLeftWithFolder(from, to)) left_.try_emplace(from, id);
   if (file && platform::parentPath(from) != platform::parentPath(to)) {

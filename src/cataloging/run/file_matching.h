@@ -331,7 +331,7 @@ class FileMatching {
   const ByMark& photosOf(const GUID& field, int64_t time);
   std::string versionMarkOf(IAssetTag* record) const;
   void noteFiled(IAssetTag* record, const Known& gone);
-  void noteAtCopies();
+  void noteFiledOfOthers();
   void describeFiled();
   bool describeFiled(Known& known, std::vector<Added>& added, bool areSame);
   void noteFiledFrom(int32_t category, const std::string& folder);
@@ -441,6 +441,7 @@ class FileMatching {
   /// with other texts.
   std::multimap<std::string, int32_t> atCopiesByName_;
   std::set<int32_t> atCopies_;
+  std::set<int32_t> displaced_;  ///< Records whose places other files have taken in this run.
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;
   /// With a category, by the folders around them. Their paths, by their identities.

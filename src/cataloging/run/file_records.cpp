@@ -446,7 +446,8 @@ std::string FileMatching::versionMarkOf(IAssetTag* record) const {
 bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
   constexpr int kMostApart = 2;
   const auto isNeighbour = [&](const Known& other) {
-    const bool isCopy = !known.contents.empty() && other.contents == known.contents;
+    const bool isCopy = (!known.contents.empty() && other.contents == known.contents) ||
+                        platform::fileName(other.path) == platform::fileName(known.path);
     return other.path != known.path && other.path != photo.path && !isCopy &&
            endingOf(other.path) == endingOf(known.path);
   };
@@ -485,12 +486,14 @@ void FileMatching::noteFiled(IAssetTag* record, const Known& gone) {
   if (added_.contains(version)) filed_[version].push_back(gone);
 }
 
-/// Their own photos may have been edited and renamed, too.
-void FileMatching::noteAtCopies() {
-  for (const int32_t id : atCopies_) {
-    const auto record = cataloger_.fetchRecord(nullptr, id);
-    const auto known = record ? marksOf(record) : std::nullopt;
-    if (known && !known->isWaiting) noteFiled(record, *known);
+/// Photos whose records have gone to copies, or whose places others have taken, may have been edited and renamed, too.
+void FileMatching::noteFiledOfOthers() {
+  for (const bool isDisplaced : {false, true}) {
+    for (const int32_t id : isDisplaced ? displaced_ : atCopies_) {
+      const auto record = cataloger_.fetchRecord(nullptr, id);
+      const auto known = record ? marksOf(record) : std::nullopt;
+      if (known && known->isWaiting == isDisplaced) noteFiled(record, *known);
+    }
   }
 }
 
@@ -528,11 +531,12 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto gone = cataloger_.fetchRecord(nullptr, known.records.front());
   if (!gone || added.size() > kLongestBurst) return false;
-  const auto isCopy = [&](const Added& each) {
-    const auto record = known.contents.empty() ? nullptr : cataloger_.fetchRecord(nullptr, each.record);
-    return record && cataloging::contentsOf(cataloger_.env_, record) == known.contents;
-  };
-  const bool isOnlyAdded = added.size() - std::ranges::count_if(added, isCopy) == 1;
+  std::set<std::string> versions;  // Somebody may have copied the photo before and after he has edited it.
+  for (const Added& each : added) {
+    const auto record = cataloger_.fetchRecord(nullptr, each.record);
+    versions.insert(record ? cataloging::contentsOf(cataloger_.env_, record) : std::string());
+  }
+  const bool isOnlyAdded = added.size() == 1 || (versions.erase(known.contents), versions.size() == 1);
   const bool isAtCopy = atCopies_.contains(known.records.front());
   const size_t described = std::erase_if(added, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
@@ -618,7 +622,7 @@ void FileMatching::noteGone() {
       noteFiledFrom(folder.category, path);
     }
   }
-  if (!added_.empty()) noteAtCopies();
+  if (!added_.empty()) noteFiledOfOthers();
   describeFiled();
   for (const auto& [path, folder] : former) leaveRenamedFolder(path, folder);
 }

@@ -911,6 +911,36 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOn
   EXPECT_EQ(captionOf("Album/d.jpg"), "Carl;") << "which was also turned";
 }
 
+/// Their names may have gone to the next photo, and copies of any version may have kept them.
+TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndRenamedAtOnce) {
+  const auto edit = [&](const std::string& name, const std::string& edited) {
+    runTool({"convert", files_ / name, "-modulate", "110", files_ / "new.jpg"});
+    fs::remove(files_ / name);
+    fs::rename(files_ / "new.jpg", files_ / edited);
+  };
+  for (const char* folder : {"in", "copies", "album"}) fs::create_directory(files_ / folder);
+  for (const std::string day : {"1", "2", "3"}) {
+    take("in/" + day + ".jpg", {});
+    tag("in/" + day + ".jpg", "-DateTimeOriginal=2024:06:0" + day + " 12:00:07");
+    tag("in/" + day + ".jpg", "-Model=X100");
+  }
+  for (const char* name : {"in/1.jpg", "in/3.jpg"}) describe(name, name);
+  copy("in/2.jpg", "copies/2.jpg");
+  run("");
+  edit("in/2.jpg", "in/2.jpg");
+  describe("in/2.jpg", u"in/2.jpg");
+  edit("in/3.jpg", "in/3.jpg");
+  copy("in/3.jpg", "copies/3.jpg");
+  fs::rename(files_ / "in/3.jpg", files_ / "album/Forest.jpg");
+  edit("in/2.jpg", "in/Lake.jpg");
+  edit("in/1.jpg", "album/Garden.jpg");
+  take("in/1.jpg", {"-negate"});
+  run("");
+  EXPECT_EQ(captionOf("in/1.jpg") + captionOf("album/Garden.jpg"), "(none);in/1.jpg;");
+  EXPECT_EQ(captionOf("in/Lake.jpg"), "in/2.jpg;");
+  EXPECT_EQ(captionOf("album/Forest.jpg"), "in/3.jpg;");
+}
+
 TEST_F(MovedFiles, ShareTheirCaptionsWithThosePhotosAlsoOnceThumbnailsHaveAnotherSize) {
   fs::create_directory(files_ / "Album");
   take("IMG_1.jpg", {});
