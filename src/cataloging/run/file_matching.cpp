@@ -149,7 +149,9 @@ class FileMatching::Pairs {
   }
 
   /// Somebody may have filed what a program has saved anew, but not the backup.
-  bool hasYetToWait(const Present& file) const { return file.path != asked_ && isBackup(file.path); }
+  bool hasYetToWait(const Present& file) const {
+    return isBackup(file.path) && (file.path != asked_ || places_.contains(file.path));
+  }
 
   /// Unless a new version may lie at the record's place. Programs save one also where nothing has changed.
   void findUnchanged() {

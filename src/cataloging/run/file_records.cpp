@@ -534,7 +534,8 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
   std::set<std::string> versions;  // Somebody may have copied the photo before and after he has edited it.
   for (const Added& each : added) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
-    versions.insert(record ? cataloging::contentsOf(cataloger_.env_, record) : std::string());
+    const auto photo = record ? marksOf(record) : std::nullopt;
+    if (photo && !isBackup(photo->path)) versions.insert(photo->contents);
   }
   const bool isOnlyAdded = added.size() == 1 || (versions.erase(known.contents), versions.size() == 1);
   const bool isAtCopy = atCopies_.contains(known.records.front());
