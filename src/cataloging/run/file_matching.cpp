@@ -945,7 +945,8 @@ bool FileMatching::lead(const std::string& folder) {
       const std::string now = platform::parentPath(known.now);
       const bool isOwn = known.identity.empty() || isOwnFile(known, known.now);
       const bool isCopy = (!isOwn || isBackup(known.now)) && !known.now.empty() && known.now != known.path;
-      if (isCopy && atCopies_.insert(known.records.front()).second) {
+      const std::string& identity = formerFolder(platform::parentPath(known.path)).identity;
+      if (isCopy && atCopies_.emplace(known.records.front(), identity).second) {
         atCopiesByName_.emplace(platform::fileName(known.path), known.records.front());
       }
       if (now != platform::parentPath(known.path) && !known.identity.empty()) {

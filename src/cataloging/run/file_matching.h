@@ -440,8 +440,8 @@ class FileMatching {
   /// Records that have gone to copies of their files, by the former names of these. The files may also lie elsewhere,
   /// with other texts.
   std::multimap<std::string, int32_t> atCopiesByName_;
-  std::set<int32_t> atCopies_;
-  std::set<int32_t> displaced_;  ///< Records whose places other files have taken in this run.
+  std::map<int32_t, std::string> atCopies_;  ///< With the identities of the folders where the originals were.
+  std::set<int32_t> displaced_;              ///< Records whose places other files have taken in this run.
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;
   /// With a category, by the folders around them. Their paths, by their identities.

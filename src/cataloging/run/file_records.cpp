@@ -488,13 +488,13 @@ void FileMatching::noteFiled(IAssetTag* record, const Known& gone) {
 
 /// Photos whose records have gone to copies, or whose places others have taken, may have been edited and renamed, too.
 void FileMatching::noteFiledOfOthers() {
-  for (const bool isDisplaced : {false, true}) {
-    for (const int32_t id : isDisplaced ? displaced_ : atCopies_) {
-      const auto record = cataloger_.fetchRecord(nullptr, id);
-      const auto known = record ? marksOf(record) : std::nullopt;
-      if (known && known->isWaiting == isDisplaced) noteFiled(record, *known);
-    }
-  }
+  const auto note = [&](int32_t id, bool isDisplaced) {
+    const auto record = cataloger_.fetchRecord(nullptr, id);
+    const auto known = record ? marksOf(record) : std::nullopt;
+    if (known && known->isWaiting == isDisplaced) noteFiled(record, *known);
+  };
+  for (const auto& [id, folder] : atCopies_) note(id, false);
+  for (const int32_t id : displaced_) note(id, true);
 }
 
 void FileMatching::describeFiled() {
@@ -1743,9 +1743,12 @@ void FileMatching::leaveDisksAway(std::vector<Known>& originals) const {
 /// Whether the record has gone to a copy in this run, while somebody has edited its own photo, and renamed or filed
 /// that. What he has made of a copy elsewhere was written at its place.
 bool FileMatching::isAtCopyOf(const Known& known, const Marks& photo) const {
-  return atCopies_.contains(known.records.front()) &&
-         (platform::parentPath(known.path) == platform::parentPath(photo.path) ||
-          hasMoved(platform::fileStatus(photo.path)));
+  const auto original = atCopies_.find(known.records.front());
+  if (original == atCopies_.end()) return false;
+  const std::string folder = platform::parentPath(photo.path);
+  return platform::parentPath(known.path) == folder ||
+         (!original->second.empty() && original->second == platform::lastingIdentityOnDisk(folder)) ||
+         hasMoved(platform::fileStatus(photo.path));
 }
 
 bool FileMatching::isFolderGone(const Known& known) {
