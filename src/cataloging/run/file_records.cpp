@@ -513,10 +513,11 @@ void FileMatching::describeFiled() {
         if (areSame || !isOneOfSeveral(known)) known.isDescribed |= describeFiled(known, added_.at(version), areSame);
       }
     };
-    // Somebody may have gone on with a copy of what had gone before.
+    // Somebody may have gone on with a copy of what had gone before. A backup that a run has met since is none.
     const auto lastChangeOf = [&](const Known& known) {
       const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-      return record ? AssetNotes::lastChangeByPeople(record) : 0;
+      const int64_t changed = record ? AssetNotes::lastChangeByPeople(record) : 0;
+      return changed == timeOfCataloging(known, kRecordCreated) ? 0 : changed;
     };
     if (!areMany) std::ranges::stable_sort(gone, std::greater(), lastChangeOf);
     // People keep versions of one photo side by side, and each has texts of its own.

@@ -201,6 +201,35 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsAndTheirFolderIsRen
   }
 }
 
+/// The backups have records of their own after the first run.
+TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsEachTime) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto save = [&](const std::string& name) {
+    fs::rename(files_ / name, files_ / (name + "~"));
+    runTool({"convert", "jpg:" + (files_ / name) + "~", "-modulate", "110", files_ / name});
+  };
+  for (const char* folder : {"in", "best", "copies"}) fs::create_directory(files_ / folder);
+  for (const std::string day : {"1", "2", "3"}) {
+    take("in/" + day + ".jpg", {});
+    tag("in/" + day + ".jpg", "-DateTimeOriginal=2024:06:0" + day + " 12:00:07");
+    tag("in/" + day + ".jpg", "-Model=X100");
+    describe("in/" + day + ".jpg", day);
+    catalogEarlier("in/" + day + ".jpg");
+  }
+  for (const char* name : {"in/1.jpg", "in/2.jpg"}) save(name);
+  run("");
+  for (const char* name : {"in/1.jpg", "in/2.jpg"}) save(name);
+  fs::rename(files_ / "in/1.jpg", files_ / "best/1.jpg");
+  fs::rename(files_ / "in/2.jpg", files_ / "in/Lake.jpg");
+  copy("in/3.jpg", "copies/3.jpg");
+  fs::rename(files_ / "in/3.jpg", files_ / "in/Hill.jpg");
+  fs::rename(files_ / "in", files_ / "out");
+  save("out/Hill.jpg");
+  fs::remove(files_ / "out/Hill.jpg~");
+  run("");
+  EXPECT_EQ(captionOf("best/1.jpg") + captionOf("out/Lake.jpg") + captionOf("out/Hill.jpg"), "1;2;3;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
   take("IMG_1.JPG", {});
   describe("IMG_1.JPG", "Rome");
