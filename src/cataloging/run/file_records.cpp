@@ -445,11 +445,11 @@ std::string FileMatching::versionMarkOf(IAssetTag* record) const {
 /// now. Cameras write these within seconds, and people catalog them together.
 bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
   constexpr int kMostApart = 2;
+  const std::string ending = endingOf(isBackup(known.path) ? photo.path : known.path);
   const auto isNeighbour = [&](const Known& other) {
     const bool isCopy = (!known.contents.empty() && other.contents == known.contents) ||
                         platform::fileName(other.path) == platform::fileName(known.path);
-    return other.path != known.path && other.path != photo.path && !isCopy &&
-           endingOf(other.path) == endingOf(known.path);
+    return other.path != known.path && other.path != photo.path && !isCopy && endingOf(other.path) == ending;
   };
   const auto hasLeftToo = [&](const Known& other) {
     return media::areOfOneMoment(other.moment, known.moment) && isNeighbour(other);
