@@ -447,8 +447,9 @@ bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
   constexpr int kMostApart = 2;
   const std::string ending = endingOf(isBackup(known.path) ? photo.path : known.path);
   const auto isNeighbour = [&](const Known& other) {
-    const bool isCopy = (!known.contents.empty() && other.contents == known.contents) ||
-                        platform::fileName(other.path) == platform::fileName(known.path);
+    const bool holdsSame = other.contents == known.contents || other.contents == photo.contents;
+    const bool isCopy =
+        (!other.contents.empty() && holdsSame) || platform::fileName(other.path) == platform::fileName(known.path);
     return other.path != known.path && other.path != photo.path && !isCopy && endingOf(other.path) == ending;
   };
   const auto hasLeftToo = [&](const Known& other) {

@@ -220,6 +220,7 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsEachTime) {
   run("");
   for (const char* name : {"in/1.jpg", "in/2.jpg"}) save(name);
   fs::rename(files_ / "in/1.jpg", files_ / "best/1.jpg");
+  copy("in/2.jpg", "copies/2.jpg");
   fs::rename(files_ / "in/2.jpg", files_ / "in/Lake.jpg");
   copy("in/3.jpg", "copies/3.jpg");
   fs::rename(files_ / "in/3.jpg", files_ / "in/Hill.jpg");
