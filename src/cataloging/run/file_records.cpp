@@ -539,7 +539,8 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
     const auto photo = record ? marksOf(record) : std::nullopt;
     if (photo && !isBackup(photo->path)) versions.insert(photo->contents);
   }
-  const bool isOnlyAdded = added.size() == 1 || (versions.erase(known.contents), versions.size() == 1);
+  versions.erase(known.contents);
+  const bool isOnlyAdded = added.size() == 1 || versions.size() == 1;
   const bool isAtCopy = atCopies_.contains(known.records.front());
   const size_t described = std::erase_if(added, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
