@@ -622,6 +622,19 @@ AssetNotes::Entries AssetNotes::entriesFor(IAssetTag* record, IAssetTag* other) 
   return entries;
 }
 
+bool AssetNotes::takeMissingTexts(IAssetTag* record, IAssetTag* other, bool takesKeywords) {
+  const Values valueOf(record);
+  const Values valueOfOther(other);
+  bool hasTaken = false;
+  for (const Field& field : fields()) {
+    const bool isWanted = std::holds_alternative<CXString>(field.empty) && field.uid != kUserName &&
+                          (takesKeywords || field.uid != kKeywords);
+    const auto value = isWanted && !valueOf(field) ? valueOfOther(field) : std::nullopt;
+    hasTaken |= value && RecordValueStore(record, field.uid).write(*value);
+  }
+  return hasTaken;
+}
+
 Description AssetNotes::Entry::description() const {
   // An imported record brings along who had cataloged the asset.
   if (field == kUserName) return Description::kNone;

@@ -379,17 +379,21 @@ void CCataloger::describeRemainingCopies(const std::map<int32_t, int32_t>& made,
     describeContentsLike(copy, original, /*areNew=*/false);
     keepingOthersEntries(copy, [&] {
       if (!isUntouched(copy)) return true;
-      if (!isDescribed(original)) {
-        return !notes_->takeEntriesOfPrograms(copy, original, /*takesMarks=*/!isChangedSince(original, copy)) ||
-               saveChangeByRun(copy, AssetNotes::lastChangeByPeople(copy));
-      }
+      const bool takesMarks = !isChangedSince(original, copy);
       AssetNotes::Entries own = enteredIn(copy);
       if (made.contains(id) && isWrittenSinceCataloged(copy)) {
         std::ranges::copy_if(valuesInPlaceOf(notes_->entriesOf(original), copy), std::back_inserter(own),
                              [&](const auto& entry) { return std::ranges::count(given, entry) == 0; });
       }
       const uint32_t ownChange = isDescribed(copy) ? AssetNotes::lastChangeByPeople(copy) : 0;
-      describeLike(copy, original, /*takesMarks=*/!isChangedSince(original, copy));
+      // The texts in a photo or scan don't get into a PNG or PDF file.
+      const bool hasTexts = made.contains(id) && notes_->takeMissingTexts(copy, original, takesMarks);
+      if (!isDescribed(original)) {
+        if (hasTexts) AssetNotes::noteInherited(copy);
+        const bool hasMore = notes_->takeEntriesOfPrograms(copy, original, takesMarks);
+        return !(hasTexts || hasMore) || saveChangeByRun(copy, AssetNotes::lastChangeByPeople(copy));
+      }
+      describeLike(copy, original, takesMarks);
       for (AssetNotes::Entry entry : own) {
         if (entry.field == kKeywords) {
           const auto joined = textOf(copy.as<IAssetInformation>(), kKeywords).value_or(CXString());
@@ -414,7 +418,7 @@ void CCataloger::describeCopiesOf(IAssetTag* deleted, const std::function<bool()
            notes_->entriesOfPrograms(record).empty();
   };
   // Asking for the copies takes long over a slow line.
-  if (contents.empty() && saysNothing(deleted)) return;
+  if (contents.empty() && matching_->resultsOf(deleted).empty() && saysNothing(deleted)) return;
   const std::vector<int32_t> copies = matching_->copiesOf(deleted);
   std::vector<int32_t> packed = matching_->mayBePackedOrUnpackedFrom(deleted);
   std::vector<std::pair<CInterfacePtr<IAssetTag>, int32_t>> sources{{deleted, idOf(deleted)}};

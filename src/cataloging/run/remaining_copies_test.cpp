@@ -449,6 +449,31 @@ TEST_F(RemainingCopies, GetTheTextsOfWhatLayInMissingArchives) {
   }
 }
 
+/// Another program has written them into the photos, but a PNG file takes none.
+TEST_F(RemainingCopies, GetTheTextsInTheFilesFromWhichAnAssetActionHasConvertedThem) {
+  for (const std::string name : {"1", "2"}) {
+    takePhoto("scans/" + name + ".jpg", "red");
+    runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=Ann", "-XMP-dc:Subject=lake",
+             files_ / ("scans/" + name + ".jpg")});
+    files_.write("web/" + name + ".png", "small " + name);
+  }
+  run("");
+  for (const std::string name : {"1", "2"}) {
+    ASSERT_TRUE(addSubRecord(env_, catalog(), cataloging::idOf(recordOf("scans/" + name + ".jpg")),
+                             cataloging::idOf(recordOf("web/" + name + ".png")), CXString(name), kVariantRelation));
+  }
+  fs::remove(files_ / "scans/1.jpg");
+  run("scans");
+  EXPECT_TRUE(on({cataloging::idOf(recordOf("scans/2.jpg"))}).DeleteSelectedAssetTagsAndAssets());
+  for (const std::string name : {"web/1.png", "web/2.png"}) {
+    EXPECT_EQ(captionOf(name), "Ann") << name;
+    EXPECT_EQ(text(recordOf(name), kKeywords), u"lake") << name;
+    enter(recordOf(name), {});
+  }
+  run("");
+  EXPECT_EQ(captionOf("web/1.png"), "(none)") << "Somebody has deleted it.";
+}
+
 /// Whoever deletes all that is marked would lose both.
 TEST_F(RemainingCopies, LeaveTheMarksThatCameAfterThem) {
   int32_t trash = 0;
