@@ -234,7 +234,11 @@ bool CCataloger::leadToMovedFile(IAssetTag* record) {
   const auto path = there ? localFilePath(there) : std::nullopt;
   const bool mayHaveMoved = !there || (path && hasOtherNumber(env_, record, nativePath(*path)));
   const std::string identity = mayHaveMoved ? identityOf(env_, record) : std::string();
-  if (identity.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return false;
+  if ((identity.empty() && there) || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return false;
+  if (identity.empty()) {
+    const auto file = matching_->fileFromOtherSystem(record);
+    return file && leadToFile(record, file);
+  }
   const auto findBy = [&](const std::vector<int32_t>& records) {
     CInterfacePtr<IAssetAccess> file;
     for (auto id = records.begin(); !file && id != records.end(); ++id) {

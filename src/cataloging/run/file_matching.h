@@ -136,6 +136,9 @@ class FileMatching {
   std::vector<int32_t> copiesOf(IAssetTag* record);
   /// Those that have read the record's very file elsewhere, whatever has been written into it since.
   std::vector<int32_t> recordsOfSameFile(IAssetTag* record);
+  /// For a record out of an older catalog, whose program has run on another system: its file, if that has come here and
+  /// has a record already. Null if there is none.
+  CInterfacePtr<IAssetAccess> fileFromOtherSystem(IAssetTag* record);
   /// The records of what asset actions have made of the record's file.
   std::vector<int32_t> resultsOf(IAssetTag* record) const;
   /// Records that are about to be deleted. Some may have to stay, so they get texts like others, but nobody relies on
@@ -351,6 +354,7 @@ class FileMatching {
   static bool isOfOtherSystem(std::string_view path);
   bool isSelectedFromDiskAway(const Known& known, const Present& present) const;
   bool isPhotoFromOtherSystem(Known& known, Present& photo) const;
+  bool hasComeFromOtherSystem(Known& known, Present& file, const platform::FileStatus& status) const;
   std::vector<Known> recordsFromOtherSystem(Present& file);
   void leaveOthersOfOneTime(std::vector<Known>& readers, Present& file, bool areMany);
   std::vector<Known> readersOf(Present& file);

@@ -1296,13 +1296,40 @@ bool FileMatching::isOfOtherSystem(std::string_view path) {
 std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(Present& file) {
   const auto status = hasUnknownContents(recordsOfSize(file)) ? platform::fileStatus(file.path) : std::nullopt;
   auto found = status ? recordsOfNameAndSize(file) : std::vector<Known>();
-  std::erase_if(found, [&](Known& known) {
-    if (known.isWaiting || !isOfOtherSystem(known.path)) return true;
-    const int64_t secondsApart = std::abs(status->modified.seconds - timeOfCataloging(known, kAssetModified));
-    return !platform::isOtherTimeZone(secondsApart, kCoarsestTime) && !isPhotoFromOtherSystem(known, file);
-  });
+  std::erase_if(found, [&](Known& known) { return known.isWaiting || !hasComeFromOtherSystem(known, file, *status); });
   for (Known& known : found) known.state = file.state;
   return found;
+}
+
+/// For a record and a file that have the name and the size in common.
+bool FileMatching::hasComeFromOtherSystem(Known& known, Present& file, const platform::FileStatus& status) const {
+  if (!isOfOtherSystem(known.path)) return false;
+  const int64_t secondsApart = std::abs(status.modified.seconds - timeOfCataloging(known, kAssetModified));
+  return platform::isOtherTimeZone(secondsApart, kCoarsestTime) || isPhotoFromOtherSystem(known, file);
+}
+
+CInterfacePtr<IAssetAccess> FileMatching::fileFromOtherSystem(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  auto known = marksOf(record);
+  if (!known || !isOfOtherSystem(known->path)) return nullptr;
+  std::vector<Known> namesakes = recordsOfNameAndSize({*known, false});
+  std::erase_if(namesakes, [](const Known& other) { return isOfOtherSystem(other.path); });
+  // They may be copies, in folders of other names, or other scans to which a program has given one time.
+  const bool areSeveral = namesakes.size() > 1;
+  std::string nearest;
+  int mostCommon = -1;
+  for (const Known& here : namesakes) {
+    const int common = countCommonNames(known->path, here.path);
+    const auto status = common > mostCommon ? platform::fileStatus(here.path) : std::nullopt;
+    auto file = status ? marksOf(here.path) : std::nullopt;
+    const bool isItsFile = file && sizeTextIn(file->state) == sizeTextIn(known->state) &&
+                           hasComeFromOtherSystem(*known, *file, *status) && hasLostFile(*known, *file) &&
+                           (!areSeveral || looksAlike(*known, *file).value_or(true));
+    if (!isItsFile) continue;
+    nearest = here.path;
+    mostCommon = common;
+  }
+  return nearest.empty() ? nullptr : fileAt(nearest);
 }
 
 /// By the label of its disk or the name of its share. Their numbers count from another system's paths.

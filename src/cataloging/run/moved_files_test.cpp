@@ -25,6 +25,7 @@
 #include "interfaces/assets/relations.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "model/fields/layout_table.h"
+#include "model/record/records.h"
 #include "operations/saving/record_saving.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/asset_files.h"
@@ -1601,6 +1602,26 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyComeFromAnotherSystem) {
   EXPECT_EQ(captionOf("Eve.txt"), "(none);") << "another letter under the name";
   EXPECT_EQ(captionOf("Fay.txt"), "Fay.txt;") << "where the disk itself has come here";
   EXPECT_NE(text(recordOf("Ann.txt"), kFileFormat), u"(none)") << "has yet to be read";
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemInACatalogThatHasOthersForThem) {
+  for (const auto& [name, type] : {std::pair("filed.txt", DriveType::kFixed), {"chosen.txt", DriveType::kRemovable}}) {
+    files_.write(name, "a letter");
+    describe(name, "Ann");
+    changeReference(name, [&, kind = static_cast<uint8_t>(type)](Pack& reference) {
+      reference = Pack::record();
+      reference.putBytes("DTyp"_fcc, {&kind, 1});
+      reference.putString("LocP"_fcc, u"E:\\Letters\\" + CXString(name));
+    });
+    CRefPtr<CRecords> records;
+    ASSERT_TRUE(collection_->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+    run(name);
+    const auto present = recordOf(name);
+    ASSERT_EQ(queryInterface<IAssetInformation>(present.get())->setString(kCaption, u"Bob"), S_OK);
+    ASSERT_EQ(present->saveRecord(), S_OK);
+    ASSERT_TRUE(collection_->importRecords({}, {}, files_ / "list.kre"));
+    EXPECT_EQ(captionOf(name), type == DriveType::kFixed ? "Bob;Ann;" : "Bob;") << name;
+  }
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemWhenTheyHaveOtherTimesOrNewTexts) {
