@@ -466,6 +466,7 @@ class FileMatching {
   std::map<std::string, bool> mayBeEdited_;
   /// The photos that have got new records, by what all versions of each have in common.
   std::map<std::string, std::vector<Added>> added_;
+  std::set<int32_t> new_;  ///< All records of theirs.
   /// Those that have the same in common and have gone, as they may be these.
   std::map<std::string, std::vector<Known>> filed_;
   /// How many files have numbers that no record knows.

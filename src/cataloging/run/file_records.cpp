@@ -425,7 +425,9 @@ void FileMatching::leavePlaces(std::vector<Known>& lost) {
 void FileMatching::noteAdded(IAssetTag* record) {
   const ErrorSilencer quiet;
   const std::string version = versionMarkOf(record);
-  if (!version.empty()) added_[version].push_back({.record = idOf(record)});
+  if (version.empty()) return;
+  added_[version].push_back({.record = idOf(record)});
+  new_.insert(idOf(record));
 }
 
 /// Equal for all versions of a photo that somebody may have edited and filed. Scans have no moment, so only those with
@@ -447,9 +449,9 @@ bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
   constexpr int kMostApart = 2;
   const std::string ending = endingOf(isBackup(known.path) ? photo.path : known.path);
   const auto isNeighbour = [&](const Known& other) {
-    const bool holdsSame = other.contents == known.contents || other.contents == photo.contents;
-    const bool isCopy =
-        (!other.contents.empty() && holdsSame) || platform::fileName(other.path) == platform::fileName(known.path);
+    const bool isNewCopy = other.contents == photo.contents && new_.contains(other.records.front());
+    const bool isCopy = (!other.contents.empty() && (other.contents == known.contents || isNewCopy)) ||
+                        platform::fileName(other.path) == platform::fileName(known.path);
     return other.path != known.path && other.path != photo.path && !isCopy && endingOf(other.path) == ending;
   };
   const auto hasLeftToo = [&](const Known& other) {
@@ -532,15 +534,16 @@ void FileMatching::describeFiled() {
 bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool areSame) {
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto gone = cataloger_.fetchRecord(nullptr, known.records.front());
-  if (!gone || added.size() > kLongestBurst) return false;
-  std::set<std::string> versions;  // Somebody may have copied the photo before and after he has edited it.
+  if (!gone || added.empty() || added.size() > kLongestBurst) return false;
+  // Somebody may have copied the photo before and after he has edited it, or let a program edit and rename all copies.
+  std::set<std::string> versions;
   for (const Added& each : added) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
     const auto photo = record ? marksOf(record) : std::nullopt;
     if (photo && !isBackup(photo->path)) versions.insert(photo->contents);
   }
   versions.erase(known.contents);
-  const bool isOnlyAdded = added.size() == 1 || versions.size() == 1;
+  const bool isOnlyAdded = added.size() == 1 || (versions.size() == 1 && !versions.contains(""));
   const bool isAtCopy = atCopies_.contains(known.records.front());
   const size_t described = std::erase_if(added, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);

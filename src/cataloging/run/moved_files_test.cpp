@@ -1125,6 +1125,39 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce
   }
 }
 
+/// By a program that does so with all photos of a folder.
+TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesThatWereEditedAndNamedAtOnce) {
+  for (const std::string folder : {"copies", "burst"}) {
+    fs::create_directory(files_ / folder);
+    const bool areCopies = folder == "copies";
+    const std::string photo = folder + "/IMG_1.jpg";
+    const std::string other = folder + "/IMG_2.jpg";
+    take(photo, {});
+    tag(photo, "-Model=" + folder);
+    if (areCopies) {
+      copy(photo, other);
+    } else {
+      take(other, {"-roll", "+2+0"});
+      tag(other, "-Model=" + folder);
+    }
+    describe(photo, "Ann");
+    describe(other, "Ann");
+    if (areCopies) {
+      runTool({"convert", files_ / other, "-modulate", "125", files_ / (folder + "/Rome 1.jpg")});
+    } else {
+      copy(other, folder + "/Rome 1.jpg");
+    }
+    copy(folder + "/Rome 1.jpg", folder + "/Rome 2.jpg");
+    fs::remove(files_ / photo);
+    if (areCopies) fs::remove(files_ / other);
+    run(folder);
+    for (const std::string name : {"Rome 1.jpg", "Rome 2.jpg"}) {
+      EXPECT_EQ(captionOf(folder + '/' + name), areCopies ? "Ann;" : "(none);")
+          << "They are of the photo that is still there.";
+    }
+  }
+}
+
 TEST_F(MovedFiles, ShareTheirCaptionsAlsoInsideTheCentralFolder) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   fs::create_directory(files_ / "central/best");
