@@ -399,6 +399,7 @@ class FileMatching {
   bool doesFolderKeepFiles(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false, int fewest = 0);
   bool hasComeWithFolder(const Known& known, const std::string& path);
+  bool hasComeWithDisk(const Known& known, IAssetTag* copy, const std::string& path);
 
   // file_matching.cpp
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
@@ -461,6 +462,7 @@ class FileMatching {
   /// By the names of folders that have gone, and by other folders: how many files of their names these have, if that's
   /// all, or most. -1 if not.
   std::map<std::tuple<CXString, std::string, bool>, int> renamed_;
+  std::map<std::pair<CXString, std::string>, bool> comeWithDisk_;
   /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is
   /// older than the records also where all has come back from another computer, but then it only has copies.
   std::map<std::string, bool> mayBeEdited_;

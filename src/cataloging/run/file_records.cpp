@@ -1169,7 +1169,9 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const auto isOfTemplate = [&](const Known& known) { return !hasItsTime(known) || !isWrittenAtPlace(known); };
   // On a new computer, so are copies of what had only been copied to the former one. But they come with their folder.
   const auto isMoved = [&](const Known& known) {
-    return hasItsTime(known) && hasComeWithFolder(known, file->path) && !isSharedForm(known, *file);
+    const bool hasCome =
+        hasItsTime(known) ? hasComeWithFolder(known, file->path) : hasComeWithDisk(known, record, file->path);
+    return hasCome && !isSharedForm(known, *file);
   };
   const auto hasChanged = [&](const Known& known) {
     auto present = marksOf(known.path);
@@ -1838,6 +1840,33 @@ bool FileMatching::hasComeWithFolder(const Known& known, const std::string& path
   const bool mayLackSome = !known.moment.empty() || isPicture(path);
   return countCommonNames(known.path, path) > 1 ||
          haveAllGoneTo(platform::parentPath(path), known, mayLackSome, /*fewest=*/2);
+}
+
+/// The same where the copies have got new times, as some ways of copying give them. The forms of the next project have
+/// these, too, but lie elsewhere on its disk, or without most of the others.
+bool FileMatching::hasComeWithDisk(const Known& known, IAssetTag* copy, const std::string& path) {
+  const auto former = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+  const auto place = former ? textOf(former, kFolderName) : std::nullopt;
+  if (!place || place != textOf(queryInterface<IAssetInformation>(copy), kFolderName) ||
+      platform::fileName(known.path) != platform::fileName(path)) {
+    return false;
+  }
+  const std::string folder = platform::parentPath(path);
+  const auto [answer, isNew] = comeWithDisk_.try_emplace({*place, folder});
+  if (!isNew) return answer->second;
+  const auto query = queryFor({{kFolderName, ConditionValue::ofText(*place)}});
+  int all = 0;
+  int here = 0;
+  const auto count = [&](IAssetTag* record) {
+    const auto other = marksOf(record);
+    if (!other || other->state.empty() || platform::parentPath(other->path) == folder) return true;
+    const auto present = marksOf(platform::joinPath(folder, std::string(platform::fileName(other->path))));
+    ++all;
+    if (present && sizeTextIn(present->state) == sizeTextIn(other->state)) ++here;
+    return true;
+  };
+  answer->second = query && allFoundRecords(cataloger_.catalog_, query, count, kMarks) && here > 1 && 2 * here > all;
+  return answer->second;
 }
 
 Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {

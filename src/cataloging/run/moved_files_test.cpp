@@ -1905,6 +1905,27 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   EXPECT_EQ(captionOf("new/dated.jpg"), "(none);") << "Somebody has deleted it.";
 }
 
+/// Not all ways of copying a disk keep the times of its files.
+TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesOfNewTimesThatLieWhereTheyDidOnTheirDisk) {
+  const std::vector<std::string> letters = {"1.txt", "2.txt", "3.txt"};
+  for (const std::string& name : letters) {
+    files_.write("old/" + name, "Dear " + name);
+    describe("old/" + name, "Ann");
+    putOnOtherDisk("old/" + name);
+    const auto letter = recordOf("old/" + name);
+    ASSERT_EQ(letter.as<IAssetInformation>()->setString(kFolderName, CXString((files_ / "new").substr(1))), S_OK);
+    ASSERT_EQ(letter->saveRecord(), S_OK);
+  }
+  fs::remove_all(files_ / "old");
+  for (const std::string name : {"4.txt", "5.txt", "6.txt"}) files_.write("new/" + name, name);
+  files_.write("new/1.txt", "Dear 1.txt");
+  run("new");
+  EXPECT_EQ(captionOf("new/1.txt"), "(none);") << "It may be the next project's copy of a form.";
+  for (const std::string& name : letters) files_.write("new/" + name, "Dear " + name);
+  run("new");
+  for (const std::string name : {"2.txt", "3.txt"}) EXPECT_EQ(captionOf("new/" + name), "Ann;") << name;
+}
+
 /// Each project begins with a copy of the same folder.
 TEST_F(MovedFiles, LeaveCaptionsOfFormsToTheirProjectsWhileTheirDiskIsAway) {
   const auto written = fs::file_time_type::clock::now() - std::chrono::hours(24);
