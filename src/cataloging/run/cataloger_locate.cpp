@@ -271,7 +271,8 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
   std::vector<std::pair<CInterfacePtr<IAssetTag>, CInterfacePtr<IAssetAccess>>> present;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
   for (auto& inner : links.fetchBelow(document)) {
-    if (AssetNotes::hasInherited(inner)) return;  // People may have deleted it since.
+    // People may have deleted it since. A new one may just have got the texts of an equal file that isn't packed.
+    if (!areNew && AssetNotes::hasInherited(inner)) return;
     const AssetNotes::Entries entries = notes_->entriesOf(inner);
     const auto isGiven = [&](const auto& entry) {
       return notes_->isOfTemplate(inner, entry) || std::ranges::count(given, entry) > 0;

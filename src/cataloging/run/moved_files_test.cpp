@@ -2033,6 +2033,30 @@ TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesWhileTheirDiskIsAway)
   }
 }
 
+TEST_F(MovedFiles, ShareTheCaptionsInsideArchivesWithCopiesAlsoWhereSomeAreUnpackedToo) {
+  const std::vector<std::string> letters = {"1.txt", "2.txt"};
+  for (const std::string& name : letters) files_.write("old/" + name, "Dear " + name);
+  runTool({"zip", "-qj", files_ / "old/all.zip", files_ / "old/1.txt", files_ / "old/2.txt"});
+  fs::remove(files_ / "old/2.txt");
+  fs::create_directory(files_ / "new");
+  for (const std::string name : {"1.txt", "all.zip"}) copy("old/" + name, "new/" + name);
+  const auto all = run("old/all.zip");
+  ASSERT_EQ(all.size(), 3u);
+  for (const Report& each : all) {
+    const auto tag = record(each.recordID);
+    tag.as<IAssetInformation>()->setString(kCaption, u"Ann");
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  describe("old/1.txt", "Ann");
+  for (const std::string name : {"1.txt", "all.zip"}) putOnOtherDisk("old/" + name);
+  const cataloging::SubAssetLinks links(env_, [this](int32_t id) { return record(id); });
+  ASSERT_TRUE(links.updateXRefFields(record(all[0].recordID), /*oldDepth=*/0));
+  fs::remove_all(files_ / "old");
+  const auto copied = run("new/all.zip");
+  ASSERT_EQ(copied.size(), 3u);
+  for (const Report& each : copied) EXPECT_EQ(text(record(each.recordID), kCaption), u"Ann");
+}
+
 TEST_F(MovedFiles, ShareTheirCaptionsWithPackedAndUnpackedCopiesWhileTheirDiskIsAway) {
   for (const char* folder : {"old", "in", "packed"}) fs::create_directory(files_ / folder);
   take("old/1.jpg", {});
