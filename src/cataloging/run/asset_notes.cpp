@@ -157,7 +157,8 @@ int64_t templateNote(int64_t digest) {
   return static_cast<int64_t>(uint64_t{keyOfTemplate()} << 32 | static_cast<uint32_t>(digest));
 }
 
-/// Under which the notes keep the fields of programs that the record has once taken over, by their keys.
+/// Under which the notes keep the fields of programs that the record has once taken over, by their keys, and those that
+/// somebody has emptied in the asset.
 uint32_t keyOfTaken() { return keyOf(kDocumentText, u"\r"); }
 
 int64_t takenNote(const GUID& field) { return static_cast<int64_t>(uint64_t{keyOfTaken()} << 32 | keyOf(field)); }
@@ -625,10 +626,12 @@ AssetNotes::Entries AssetNotes::entriesFor(IAssetTag* record, IAssetTag* other) 
 bool AssetNotes::takeMissingTexts(IAssetTag* record, IAssetTag* other, bool takesKeywords) {
   const Values valueOf(record);
   const Values valueOfOther(other);
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
   bool hasTaken = false;
   for (const Field& field : fields()) {
     const bool isWanted = std::holds_alternative<CXString>(field.empty) && field.uid != kUserName &&
-                          (takesKeywords || field.uid != kKeywords);
+                          (takesKeywords || field.uid != kKeywords) &&
+                          std::ranges::count(notes, takenNote(field.uid)) == 0;
     const auto value = isWanted && !valueOf(field) ? valueOfOther(field) : std::nullopt;
     hasTaken |= value && RecordValueStore(record, field.uid).write(*value);
   }
@@ -778,6 +781,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
         if (areKeywords) continue;
       } else if (isLost && !isEntered) {
         if (FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) return false;
+        notes.push_back(takenNote(field.uid));
         continue;
       } else if (areKeywords) {
         if (!RecordValueStore(record, field.uid).write(entry->value)) return false;
@@ -863,6 +867,7 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
       notes.push_back(sourceNote(key, *filter));
     } else if (!valueOf(field)) {
       // The emptied text has left the asset, too. What comes there from now on is somebody else's.
+      if (!noted.empty()) notes.push_back(takenNote(field.uid));
     } else if (noted.empty()) {
       notes.push_back(sourceNote(key, kNoFilter));
     } else {

@@ -74,8 +74,9 @@ class AssetNotes {
   Entries entriesOf(IAssetTag* record);
   /// What people have entered in the other record, beside the keywords that this one has from its own asset.
   Entries entriesFor(IAssetTag* record, IAssetTag* other);
-  /// Gives the record the texts that the other one has, also from its asset, for fields in which it has nothing itself.
-  /// Does not save. Without keywords, if these may be marks. Answers whether there were any.
+  /// Gives the record the texts that the other one has, also from its asset, for fields in which it has nothing itself,
+  /// unless somebody has deleted that from its own asset. Does not save. Without keywords, if these may be marks.
+  /// Answers whether there were any.
   bool takeMissingTexts(IAssetTag* record, IAssetTag* other, bool takesKeywords);
   /// The most that any of them says. Somebody may also have chosen categories.
   static Description descriptionIn(const Entries& entries, bool hasCategories);

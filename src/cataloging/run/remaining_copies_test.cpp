@@ -474,6 +474,28 @@ TEST_F(RemainingCopies, GetTheTextsInTheFilesFromWhichAnAssetActionHasConvertedT
   EXPECT_EQ(captionOf("web/1.png"), "(none)") << "Somebody has deleted it.";
 }
 
+/// As people do with what they publish.
+TEST_F(RemainingCopies, StayWithoutTheTextsThatSomebodyHasDeletedFromTheResultsOfAnAssetAction) {
+  const auto writeText = [&](const std::string& name, const std::string& caption) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=" + caption, files_ / name});
+  };
+  for (const std::string name : {"scans/1.jpg", "web/1.jpg", "web/1.png"})
+    takePhoto(name, name[0] == 's' ? "red" : "blue");
+  for (const std::string name : {"scans/1.jpg", "web/1.jpg"}) writeText(name, "Ann");
+  run("");
+  for (const std::string name : {"web/1.jpg", "web/1.png"}) {
+    ASSERT_TRUE(addSubRecord(env_, catalog(), cataloging::idOf(recordOf("scans/1.jpg")),
+                             cataloging::idOf(recordOf(name)), CXString(name), kVariantRelation));
+  }
+  writeText("web/1.jpg", "");
+  runTool({"mogrify", "-negate", files_ / "web/1.png"});
+  run("");
+  fs::remove(files_ / "scans/1.jpg");
+  run("");
+  EXPECT_EQ(captionOf("web/1.jpg"), "(none)");
+  EXPECT_EQ(captionOf("web/1.png"), "Ann") << "It has never had any itself.";
+}
+
 /// Whoever deletes all that is marked would lose both.
 TEST_F(RemainingCopies, LeaveTheMarksThatCameAfterThem) {
   int32_t trash = 0;
