@@ -462,7 +462,8 @@ class FileMatching {
   /// By the names of folders that have gone, and by other folders: how many files of their names these have, if that's
   /// all, or most. -1 if not.
   std::map<std::tuple<CXString, std::string, bool>, int> renamed_;
-  std::map<std::pair<CXString, std::string>, bool> comeWithDisk_;
+  /// By the former folder and the present one.
+  std::map<std::pair<std::string, std::string>, bool> comeWithDisk_;
   /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is
   /// older than the records also where all has come back from another computer, but then it only has copies.
   std::map<std::string, bool> mayBeEdited_;

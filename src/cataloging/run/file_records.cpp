@@ -1847,25 +1847,29 @@ bool FileMatching::hasComeWithFolder(const Known& known, const std::string& path
 bool FileMatching::hasComeWithDisk(const Known& known, IAssetTag* copy, const std::string& path) {
   const auto former = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   const auto place = former ? textOf(former, kFolderName) : std::nullopt;
-  if (!place || place != textOf(queryInterface<IAssetInformation>(copy), kFolderName) ||
+  if (!place || place != textOf(queryInterface<IAssetInformation>(copy), kFolderName) || known.path == path ||
       platform::fileName(known.path) != platform::fileName(path)) {
     return false;
   }
+  const std::string formerFolder = platform::parentPath(known.path);
   const std::string folder = platform::parentPath(path);
-  const auto [answer, isNew] = comeWithDisk_.try_emplace({*place, folder});
+  const auto [answer, isNew] = comeWithDisk_.try_emplace({formerFolder, folder});
   if (!isNew) return answer->second;
-  const auto query = queryFor({{kFolderName, ConditionValue::ofText(*place)}});
   int all = 0;
   int here = 0;
   const auto count = [&](IAssetTag* record) {
     const auto other = marksOf(record);
-    if (!other || other->state.empty() || platform::parentPath(other->path) == folder) return true;
+    // Further disks may have a folder of that name.
+    if (!other || other->state.empty() || platform::parentPath(other->path) != formerFolder) return true;
     const auto present = marksOf(platform::joinPath(folder, std::string(platform::fileName(other->path))));
     ++all;
     if (present && sizeTextIn(present->state) == sizeTextIn(other->state)) ++here;
     return true;
   };
-  answer->second = query && allFoundRecords(cataloger_.catalog_, query, count, kMarks) && here > 1 && 2 * here > all;
+  const auto query = place->isEmpty() ? nullptr : queryFor({{kFolderName, ConditionValue::ofText(*place)}});
+  const bool areAll = place->isEmpty() ? allAtTopOf(textOf(former, kVolumeName).value_or(CXString()), count, kMarks)
+                                       : query && allFoundRecords(cataloger_.catalog_, query, count, kMarks);
+  answer->second = areAll && here > 1 && 2 * here > all;
   return answer->second;
 }
 

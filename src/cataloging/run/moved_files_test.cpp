@@ -1908,15 +1908,23 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
 /// Not all ways of copying a disk keep the times of its files.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesOfNewTimesThatLieWhereTheyDidOnTheirDisk) {
   const std::vector<std::string> letters = {"1.txt", "2.txt", "3.txt"};
-  for (const std::string& name : letters) {
-    files_.write("old/" + name, "Dear " + name);
-    describe("old/" + name, "Ann");
-    putOnOtherDisk("old/" + name);
-    const auto letter = recordOf("old/" + name);
+  const auto putAway = [&](const std::string& name, const CXString& disk) {
+    describe(name, "Ann");
+    putOnOtherDisk(name, disk);
+    const auto letter = recordOf(name);
     ASSERT_EQ(letter.as<IAssetInformation>()->setString(kFolderName, CXString((files_ / "new").substr(1))), S_OK);
     ASSERT_EQ(letter->saveRecord(), S_OK);
+  };
+  for (const std::string& name : letters) {
+    files_.write("old/" + name, "Dear " + name);
+    putAway("old/" + name, u"the old disk");
   }
-  fs::remove_all(files_ / "old");
+  // Another disk has a folder of that name.
+  for (const std::string name : {"third/7.txt", "third/8.txt", "third/9.txt"}) {
+    files_.write(name, name);
+    putAway(name, u"the third disk");
+  }
+  for (const char* folder : {"old", "third"}) fs::remove_all(files_ / folder);
   for (const std::string name : {"4.txt", "5.txt", "6.txt"}) files_.write("new/" + name, name);
   files_.write("new/1.txt", "Dear 1.txt");
   run("new");
