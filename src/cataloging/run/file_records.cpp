@@ -1319,10 +1319,10 @@ CInterfacePtr<IAssetAccess> FileMatching::fileFromOtherSystem(IAssetTag* record)
   if (!known || !isOfOtherSystem(known->path)) return nullptr;
   std::vector<Known> namesakes = recordsOfNameAndSize({*known, false});
   std::erase_if(namesakes, [](const Known& other) { return isOfOtherSystem(other.path); });
-  // They may be copies, in folders of other names, or other scans to which a program has given one time.
+  // They may be other scans to which a program has given one time.
   const bool areSeveral = namesakes.size() > 1;
   std::string nearest;
-  int mostCommon = -1;
+  int mostCommon = 1;  // In a folder of another name, it may be a copy, and the file itself has yet to be cataloged.
   for (const Known& here : namesakes) {
     const int common = countCommonNames(known->path, here.path);
     const auto status = common > mostCommon ? platform::fileStatus(here.path) : std::nullopt;

@@ -1638,13 +1638,13 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyComeFromAnotherSystem) {
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemInACatalogThatHasOthersForThem) {
-  for (const auto& [name, type] : {std::pair("filed.txt", DriveType::kFixed), {"chosen.txt", DriveType::kRemovable}}) {
+  for (const std::string name : {"Letters/filed.txt", "Best/chosen.txt"}) {
     files_.write(name, "a letter");
     describe(name, "Ann");
-    changeReference(name, [&, kind = static_cast<uint8_t>(type)](Pack& reference) {
+    changeReference(name, [&, kind = static_cast<uint8_t>(DriveType::kFixed)](Pack& reference) {
       reference = Pack::record();
       reference.putBytes("DTyp"_fcc, {&kind, 1});
-      reference.putString("LocP"_fcc, u"E:\\Letters\\" + CXString(name));
+      reference.putString("LocP"_fcc, u"E:\\Letters\\" + CXString(platform::fileName(name)));
     });
     CRefPtr<CRecords> records;
     ASSERT_TRUE(collection_->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
@@ -1653,7 +1653,7 @@ TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemInACatalogThatHasOthersForTh
     ASSERT_EQ(queryInterface<IAssetInformation>(present.get())->setString(kCaption, u"Bob"), S_OK);
     ASSERT_EQ(present->saveRecord(), S_OK);
     ASSERT_TRUE(collection_->importRecords({}, {}, files_ / "list.kre"));
-    EXPECT_EQ(captionOf(name), type == DriveType::kFixed ? "Bob;Ann;" : "Bob;") << name;
+    EXPECT_EQ(captionOf(name), name == "Letters/filed.txt" ? "Bob;Ann;" : "Bob;") << name << ": others may be copies";
   }
 }
 
