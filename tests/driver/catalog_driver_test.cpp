@@ -377,6 +377,25 @@ TEST_F(CatalogDriver, CaptionsStayWithScansAtTheTopOfAnExternalDisk) {
               testing::IsSupersetOf({"gone\tscan4.png\tpage3", "/media/disk0/scan4.png\t"}));
 }
 
+TEST_F(CatalogDriver, CaptionsComeWithLettersAtTheTopOfADiskThatIsCopied) {
+  for (const std::string name : {"1.txt", "2.txt"}) {
+    folder_.write("main/" + name, "Dear " + name);
+    runTool({"touch", "-d", "2024-05-01 10:00", folder_ / ("main/" + name)});
+  }
+  const std::string disk = plugged({"main"});
+  if (std::system(("cd '" + folder_.path() + "' && " + disk + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
+  run("add c.kcf /media/disk0", disk);
+  run("enter c.kcf 1.txt Notes Ann", disk);
+  for (const std::string copying : {"-a", "-r"}) {  // With and without the times of the files.
+    fs::copy_file(folder_ / "c.kcf", folder_ / (copying + ".kcf"));
+    runTool({"cp", copying, folder_ / "main", folder_ / ("bigger" + copying)});
+    const std::string bigger = plugged({"files", "bigger" + copying});
+    run("add ./" + copying + ".kcf /media/disk1", bigger);
+    EXPECT_THAT(run("files ./" + copying + ".kcf Notes", bigger), testing::Contains("/media/disk1/1.txt\tAnn"))
+        << copying;
+  }
+}
+
 TEST_F(CatalogDriver, ARestoredBackupKnowsTheCopiesThatWereMadeSince) {
   fs::create_directory(folder_ / "central");
   run("collect c.kcf central files/trip/notes.txt");

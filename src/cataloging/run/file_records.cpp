@@ -1170,7 +1170,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   // On a new computer, so are copies of what had only been copied to the former one. But they come with their folder.
   const auto isMoved = [&](const Known& known) {
     const bool hasCome =
-        hasItsTime(known) ? hasComeWithFolder(known, file->path) : hasComeWithDisk(known, record, file->path);
+        (hasItsTime(known) && hasComeWithFolder(known, file->path)) || hasComeWithDisk(known, record, file->path);
     return hasCome && !isSharedForm(known, *file);
   };
   const auto hasChanged = [&](const Known& known) {
@@ -1842,8 +1842,8 @@ bool FileMatching::hasComeWithFolder(const Known& known, const std::string& path
          haveAllGoneTo(platform::parentPath(path), known, mayLackSome, /*fewest=*/2);
 }
 
-/// The same where the copies have got new times, as some ways of copying give them. The forms of the next project have
-/// these, too, but lie elsewhere on its disk, or without most of the others.
+/// The same at the top of a disk, and where the copies have got new times, as some ways of copying give them. The forms
+/// of the next project have these, too, but lie elsewhere on its disk, or without most of the others.
 bool FileMatching::hasComeWithDisk(const Known& known, IAssetTag* copy, const std::string& path) {
   const auto former = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   const auto place = former ? textOf(former, kFolderName) : std::nullopt;
