@@ -946,7 +946,7 @@ bool FileMatching::lead(const std::string& folder) {
       const bool isOwn = known.identity.empty() || isOwnFile(known, known.now);
       const bool isCopy = (!isOwn || isBackup(known.now)) && !known.now.empty() && known.now != known.path;
       const std::string& identity = formerFolder(platform::parentPath(known.path)).identity;
-      if (isCopy && atCopies_.emplace(known.records.front(), identity).second) {
+      if (isCopy && atCopies_.try_emplace(known.records.front(), FormerPlace{known.path, identity}).second) {
         atCopiesByName_.emplace(platform::fileName(known.path), known.records.front());
       }
       if (now != platform::parentPath(known.path) && !known.identity.empty()) {

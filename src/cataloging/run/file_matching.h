@@ -394,6 +394,7 @@ class FileMatching {
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);
+  const std::string& formerPathOf(const Known& known) const;
   bool isAtCopyOf(const Known& known, const Marks& photo) const;
   bool isFolderGone(const Known& known);
   bool doesFolderKeepFiles(const Known& known);
@@ -445,7 +446,11 @@ class FileMatching {
   /// Records that have gone to copies of their files, by the former names of these. The files may also lie elsewhere,
   /// with other texts.
   std::multimap<std::string, int32_t> atCopiesByName_;
-  std::map<int32_t, std::string> atCopies_;  ///< With the identities of the folders where the originals were.
+  struct FormerPlace {
+    std::string path;
+    std::string folder;  ///< The identity of the folder.
+  };
+  std::map<int32_t, FormerPlace> atCopies_;  ///< With the places of the originals.
   std::set<int32_t> displaced_;              ///< Records whose places other files have taken in this run.
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;

@@ -447,12 +447,13 @@ std::string FileMatching::versionMarkOf(IAssetTag* record) const {
 /// now. Cameras write these within seconds, and people catalog them together.
 bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
   constexpr int kMostApart = 2;
-  const std::string ending = endingOf(isBackup(known.path) ? photo.path : known.path);
+  const std::string& former = formerPathOf(known);
+  const std::string ending = endingOf(isBackup(former) ? photo.path : former);
   const auto isNeighbour = [&](const Known& other) {
     const bool isNewCopy = other.contents == photo.contents && new_.contains(other.records.front());
     const bool isCopy = (!other.contents.empty() && (other.contents == known.contents || isNewCopy)) ||
                         platform::fileName(other.path) == platform::fileName(known.path);
-    return other.path != known.path && other.path != photo.path && !isCopy && endingOf(other.path) == ending;
+    return other.path != known.path && other.path != photo.path && !isCopy && endingOf(formerPathOf(other)) == ending;
   };
   const auto hasLeftToo = [&](const Known& other) {
     return media::areOfOneMoment(other.moment, known.moment) && isNeighbour(other);
@@ -496,7 +497,7 @@ void FileMatching::noteFiledOfOthers() {
     const auto known = record ? marksOf(record) : std::nullopt;
     if (known && known->isWaiting == isDisplaced) noteFiled(record, *known);
   };
-  for (const auto& [id, folder] : atCopies_) note(id, false);
+  for (const auto& [id, former] : atCopies_) note(id, false);
   for (const int32_t id : displaced_) note(id, true);
 }
 
@@ -1775,14 +1776,21 @@ void FileMatching::leaveDisksAway(std::vector<Known>& originals) const {
   if (!here.empty()) originals = std::move(here);
 }
 
+/// Where the record's own photo was, also when the record has gone to a copy of it in this run.
+const std::string& FileMatching::formerPathOf(const Known& known) const {
+  const auto original = atCopies_.find(known.records.front());
+  return original == atCopies_.end() ? known.path : original->second.path;
+}
+
 /// Whether the record has gone to a copy in this run, while somebody has edited its own photo, and renamed or filed
 /// that. What he has made of a copy elsewhere was written at its place.
 bool FileMatching::isAtCopyOf(const Known& known, const Marks& photo) const {
   const auto original = atCopies_.find(known.records.front());
   if (original == atCopies_.end()) return false;
   const std::string folder = platform::parentPath(photo.path);
-  return platform::parentPath(known.path) == folder ||
-         (!original->second.empty() && original->second == platform::lastingIdentityOnDisk(folder)) ||
+  return platform::parentPath(original->second.path) == folder ||
+         (isBackup(known.path) && platform::parentPath(known.path) == folder) ||
+         (!original->second.folder.empty() && original->second.folder == platform::lastingIdentityOnDisk(folder)) ||
          hasMoved(platform::fileStatus(photo.path));
 }
 

@@ -1125,6 +1125,36 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce
   }
 }
 
+/// Also where their records have gone to copies or backups of them in the same run.
+TEST_F(MovedFiles, ShareNoCaptionsWithOthersOfTheirBurst) {
+  const auto takeNext = [&](const std::string& name) {
+    take(name, {"-roll", "+2+0"});
+    tag(name, "-Model=" + name.substr(0, name.find('/')));
+  };
+  for (const char* folder : {"edited", "later", "all", "all/named"}) fs::create_directory(files_ / folder);
+  for (const std::string folder : {"edited", "later", "all"}) {
+    take(folder + "/IMG_1.jpg", {});
+    tag(folder + "/IMG_1.jpg", "-Model=" + folder);
+    describe(folder + "/IMG_1.jpg", "Ann");
+  }
+  takeNext("edited/IMG_2.jpg");
+  run("edited");
+  fs::rename(files_ / "edited/IMG_2.jpg", files_ / "edited/IMG_2.jpg~");
+  runTool({"convert", "jpg:" + (files_ / "edited/IMG_2.jpg~"), "-modulate", "110", files_ / "edited/Rome.jpg"});
+  copy("later/IMG_1.jpg", "later/Lake.jpg");
+  takeNext("later/IMG_2.jpg");
+  copy("all/IMG_1.jpg", "all/named/20240501_100007_1.jpg");
+  takeNext("all/named/20240501_100007.jpg");
+  for (const std::string folder : {"edited", "later", "all"}) {
+    fs::remove(files_ / (folder + "/IMG_1.jpg"));
+    run(folder);
+  }
+  EXPECT_EQ(captionOf("later/Lake.jpg") + captionOf("all/named/20240501_100007_1.jpg"), "Ann;Ann;");
+  for (const char* other : {"edited/Rome.jpg", "later/IMG_2.jpg", "all/named/20240501_100007.jpg"}) {
+    EXPECT_EQ(captionOf(other), "(none);") << other;
+  }
+}
+
 /// By a program that does so with all photos of a folder.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesThatWereEditedAndNamedAtOnce) {
   for (const std::string folder : {"copies", "burst"}) {
