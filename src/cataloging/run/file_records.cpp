@@ -12,6 +12,7 @@
 #include "base/file/companions.h"
 #include "base/file/path.h"
 #include "base/security/md5.h"
+#include "base/time/time_value.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
@@ -460,14 +461,21 @@ bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
   };
   const auto filed = filed_.find(secondOf(known.moment));
   if (filed != filed_.end() && std::ranges::any_of(filed->second, hasLeftToo)) return true;
-  for (const GUID& field : {kRecordCreated, kAssetModified}) {
-    const int64_t time = timeOfCataloging(known, field);
+  const auto isAround = [&](const GUID& field, int64_t time, const auto& isOther) {
     for (int64_t near = time - kMostApart; near <= time + kMostApart; ++near) {
-      if (std::ranges::any_of(recordsAmong(photosOf(field, near), known.moment, &Marks::moment), isNeighbour))
-        return true;
+      if (std::ranges::any_of(recordsAmong(photosOf(field, near), known.moment, &Marks::moment), isOther)) return true;
     }
+    return false;
+  };
+  for (const GUID& field : {kRecordCreated, kAssetModified}) {
+    if (isAround(field, timeOfCataloging(known, field), isNeighbour)) return true;
   }
-  return false;
+  // This one may have been edited and cataloged anew since, while the others are as the camera has written them.
+  const auto clock = media::secondsBetween("1970:01:01 00:00:00", known.moment);
+  uint32_t taken = 0;
+  if (clock) oiuConvertDateToUTC(static_cast<uint32_t>(*clock), &taken);
+  const auto hasStayed = [&](const Known& other) { return isNeighbour(other) && platform::exists(other.path); };
+  return clock && isAround(kAssetModified, taken, hasStayed);
 }
 
 /// Of records that were made in that second, or files that were written then. By their moments.

@@ -1125,14 +1125,15 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce
   }
 }
 
-/// Also where their records have gone to copies or backups of them in the same run.
+/// Also where their records have gone to copies or backups of them in the same run, or were made later than the
+/// others'.
 TEST_F(MovedFiles, ShareNoCaptionsWithOthersOfTheirBurst) {
   const auto takeNext = [&](const std::string& name) {
     take(name, {"-roll", "+2+0"});
     tag(name, "-Model=" + name.substr(0, name.find('/')));
   };
-  for (const char* folder : {"edited", "later", "all", "all/named"}) fs::create_directory(files_ / folder);
-  for (const std::string folder : {"edited", "later", "all"}) {
+  for (const char* folder : {"edited", "later", "all", "all/named", "filed"}) fs::create_directory(files_ / folder);
+  for (const std::string folder : {"edited", "later", "all", "filed"}) {
     take(folder + "/IMG_1.jpg", {});
     tag(folder + "/IMG_1.jpg", "-Model=" + folder);
     describe(folder + "/IMG_1.jpg", "Ann");
@@ -1145,12 +1146,17 @@ TEST_F(MovedFiles, ShareNoCaptionsWithOthersOfTheirBurst) {
   takeNext("later/IMG_2.jpg");
   copy("all/IMG_1.jpg", "all/named/20240501_100007_1.jpg");
   takeNext("all/named/20240501_100007.jpg");
-  for (const std::string folder : {"edited", "later", "all"}) {
+  takeNext("filed/IMG_2.jpg");
+  runTool({"touch", "-d", "2024-05-01 10:00:07", files_ / "filed/IMG_2.jpg"});
+  run("filed");
+  catalogEarlier("filed/IMG_2.jpg");
+  runTool({"convert", files_ / "filed/IMG_2.jpg", "-modulate", "110", files_ / "filed/Rome.jpg"});
+  for (const std::string folder : {"edited", "later", "all", "filed"}) {
     fs::remove(files_ / (folder + "/IMG_1.jpg"));
     run(folder);
   }
   EXPECT_EQ(captionOf("later/Lake.jpg") + captionOf("all/named/20240501_100007_1.jpg"), "Ann;Ann;");
-  for (const char* other : {"edited/Rome.jpg", "later/IMG_2.jpg", "all/named/20240501_100007.jpg"}) {
+  for (const char* other : {"edited/Rome.jpg", "later/IMG_2.jpg", "all/named/20240501_100007.jpg", "filed/Rome.jpg"}) {
     EXPECT_EQ(captionOf(other), "(none);") << other;
   }
 }
