@@ -44,6 +44,12 @@ class AssetNotes : public CatalogingTest {
                 field.Save());
   }
   CXString now(int32_t id, const GUID& field) const { return text(record(id), field); }
+  /// The caption and the keywords, once another program has written that into the photo.
+  CXString textsAfter(int32_t id, const std::vector<std::string>& tags) {
+    describe(tags);
+    run("a.jpg");
+    return now(id, kCaption) + u"; " + now(id, kKeywords);
+  }
 };
 
 TEST_F(AssetNotes, WhatTheFileHasNoMoreGoes) {
@@ -270,30 +276,27 @@ TEST_F(AssetNotes, TheNewTextCountsWhereAProgramHasChangedOneOfTwoPlaces) {
   describe(
       {"-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port", "-IPTC:Caption-Abstract=Boats", "-IPTC:Keywords=Port"});
   const int32_t id = run("a.jpg").at(0).recordID;
-  const auto textsAfter = [&](const std::vector<std::string>& tags) {
-    describe(tags);
-    run("a.jpg");
-    return now(id, kCaption) + u"; " + now(id, kKeywords);
-  };
-  EXPECT_EQ(textsAfter({"-IPTC:Caption-Abstract=Ships", "-IPTC:Keywords+=Sea"}), u"Ships; Port\rSea");
-  EXPECT_EQ(textsAfter({"-XMP:City=Kiel"}), u"Ships; Port\rSea");
-  EXPECT_EQ(textsAfter({"-XMP-dc:Description=Kiel", "-XMP-dc:Subject-=Port", "-XMP-dc:Subject+=Wind"}),
+  EXPECT_EQ(textsAfter(id, {"-IPTC:Caption-Abstract=Ships", "-IPTC:Keywords+=Sea"}), u"Ships; Port\rSea");
+  EXPECT_EQ(textsAfter(id, {"-XMP:City=Kiel"}), u"Ships; Port\rSea");
+  EXPECT_EQ(textsAfter(id, {"-XMP-dc:Description=Kiel", "-XMP-dc:Subject-=Port", "-XMP-dc:Subject+=Wind"}),
             u"Kiel; Wind\rSea");
-  EXPECT_EQ(textsAfter({"-IPTC:Caption-Abstract=Ulm", "-IPTC:Keywords-=Sea"}), u"Ulm; Wind");
+  EXPECT_EQ(textsAfter(id, {"-IPTC:Caption-Abstract=Ulm", "-IPTC:Keywords-=Sea"}), u"Ulm; Wind");
   // Some programs put all keywords into one.
   for (const std::string last : {"Ice", "Fog"}) {
     const CXString expected("Ulm; Port; " + last);
-    EXPECT_EQ(textsAfter({"-XMP-dc:Subject=Port; " + last, "-IPTC:Keywords=Port", "-IPTC:Keywords=" + last}), expected);
+    EXPECT_EQ(textsAfter(id, {"-XMP-dc:Subject=Port; " + last, "-IPTC:Keywords=Port", "-IPTC:Keywords=" + last}),
+              expected);
   }
-  EXPECT_EQ(textsAfter({"-XMP-dc:Subject="}), u"Ulm; Port\rFog");
-  EXPECT_EQ(textsAfter({"-CodedCharacterSet=UTF8", "-XMP-dc:Subject=Möwe", "-IPTC:Keywords=Mo\u0308we"}), u"Ulm; Möwe");
+  EXPECT_EQ(textsAfter(id, {"-XMP-dc:Subject="}), u"Ulm; Port\rFog");
+  EXPECT_EQ(textsAfter(id, {"-CodedCharacterSet=UTF8", "-XMP-dc:Subject=Möwe", "-IPTC:Keywords=Mo\u0308we"}),
+            u"Ulm; Möwe");
 
   // Whoever makes the XMP may not know the former keywords, or take over some and drop the others.
   for (const auto& [subject, expected] :
        {std::pair("-XMP-dc:Subject=Wind", u"(none); Wind\rPort\rSea"), {"-XMP-dc:Subject=Port", u"(none); Port"}}) {
-    EXPECT_EQ(textsAfter({"-all=", "-IPTC:Keywords=Port", "-IPTC:Keywords=Sea"}), u"(none); Port\rSea");
-    EXPECT_EQ(textsAfter({subject}), expected);
-    EXPECT_EQ(textsAfter({"-XMP:City=Kiel"}), expected);
+    EXPECT_EQ(textsAfter(id, {"-all=", "-IPTC:Keywords=Port", "-IPTC:Keywords=Sea"}), u"(none); Port\rSea");
+    EXPECT_EQ(textsAfter(id, {subject}), expected);
+    EXPECT_EQ(textsAfter(id, {"-XMP:City=Kiel"}), expected);
   }
 }
 
@@ -304,17 +307,12 @@ TEST_F(AssetNotes, DeletingTheNewestTextsBringsNoOldOnesBack) {
   describe({"-XMP:Label=Red", "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port", "-XMP-dc:Subject=Sea",
             "-IPTC:Caption-Abstract=Boats", "-IPTC:Keywords=Port", "-IPTC:Keywords=Sea"});
   const int32_t id = run("a.jpg").at(0).recordID;
-  const auto textsAfter = [&](const std::vector<std::string>& tags) {
-    describe(tags);
-    run("a.jpg");
-    return now(id, kCaption) + u"; " + now(id, kKeywords);
-  };
-  EXPECT_EQ(textsAfter({"-XMP-dc:Description=Ships", "-XMP-dc:Subject=Wind"}), u"Ships; Wind");
+  EXPECT_EQ(textsAfter(id, {"-XMP-dc:Description=Ships", "-XMP-dc:Subject=Wind"}), u"Ships; Wind");
   EXPECT_THAT(categoryNames(record(id)), AllOf(Contains(u"Wind"), Not(Contains(u"Port")), Not(Contains(u"Sea"))));
-  EXPECT_EQ(textsAfter({"-XMP-dc:Description=", "-XMP-dc:Subject="}), u"(none); (none)");
+  EXPECT_EQ(textsAfter(id, {"-XMP-dc:Description=", "-XMP-dc:Subject="}), u"(none); (none)");
   enter(id, kKeywords, u"Our port");
-  EXPECT_EQ(textsAfter({"-XMP:Label=Blue"}), u"(none); Our port");
-  EXPECT_EQ(textsAfter({"-IPTC:Caption-Abstract=Kiel", "-IPTC:Keywords+=Ice"}), u"Kiel; Ice\rOur port");
+  EXPECT_EQ(textsAfter(id, {"-XMP:Label=Blue"}), u"(none); Our port");
+  EXPECT_EQ(textsAfter(id, {"-IPTC:Caption-Abstract=Kiel", "-IPTC:Keywords+=Ice"}), u"Kiel; Ice\rOur port");
   EXPECT_THAT(categoryNames(record(id)), AllOf(Contains(u"Ice"), Not(Contains(u"Port")), Not(Contains(u"Sea"))));
 }
 

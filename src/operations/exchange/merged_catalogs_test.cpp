@@ -19,6 +19,16 @@ class MergedCatalogs : public CatalogingTest {
     collection_ = other;
     ASSERT_TRUE(model_.session->getDefaultAppEnvByICatalog(catalog(), &env_));
   }
+  CRefPtr<CCatalogCollection> beginOther(const std::string& name = "other") {
+    CRefPtr<CCatalogCollection> other;
+    EXPECT_TRUE(model_.session->newCatalogCollection(files_ / (name + ".kcf"), other.out()));
+    useCatalog(other);
+    return other;
+  }
+  void exportList(const CRefPtr<CCatalogCollection>& from) {
+    CRefPtr<CRecords> records;
+    EXPECT_TRUE(from->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+  }
   void describe(const std::string& name, const CXString& caption) {
     const auto tag = record(run(name).at(0).recordID);
     ASSERT_OK(queryInterface<IAssetInformation>(tag.get())->setString(kCaption, caption));
@@ -37,17 +47,14 @@ TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesWhoseNewPlaceOnlyOneOfThemKnows
   for (const std::string knowing : {"main", "other"}) {
     files_.write("new/1.txt", "a letter for " + knowing);
     describe("new/1.txt", u"Ann");
-    CRefPtr<CCatalogCollection> other;
-    CRefPtr<CRecords> records;
-    ASSERT_TRUE(model_.session->newCatalogCollection(files_ / (knowing + ".kcf"), other.out()));
-    useCatalog(other);
+    const auto other = beginOther(knowing);
     describe("new/1.txt", u"Bob");
 
     std::filesystem::rename(files_ / "new", files_ / knowing);
     files_.write("new/1.txt", "the next letter for " + knowing);
     useCatalog(knowing == "main" ? main : other);
     run(knowing);
-    ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+    exportList(other);
     other->reset();
     useCatalog(main);
     ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
@@ -57,13 +64,10 @@ TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesWhoseNewPlaceOnlyOneOfThemKnows
 
 TEST_F(MergedCatalogs, KeepCaptionsWithFilesThatWereMovedAndWrittenInto) {
   const auto main = collection_;
-  CRefPtr<CCatalogCollection> other;
-  CRefPtr<CRecords> records;
   files_.write("new.txt", "a letter");
-  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "other.kcf", other.out()));
-  useCatalog(other);
+  const auto other = beginOther();
   describe("new.txt", u"Bob");
-  ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+  exportList(other);
   std::filesystem::rename(files_ / "new.txt", files_ / "filed.txt");
   files_.write("filed.txt", "a letter with a postscript");
   useCatalog(main);
@@ -74,15 +78,12 @@ TEST_F(MergedCatalogs, KeepCaptionsWithFilesThatWereMovedAndWrittenInto) {
 
 TEST_F(MergedCatalogs, KeepCaptionsInsideMovedArchives) {
   const auto main = collection_;
-  CRefPtr<CCatalogCollection> other;
-  CRefPtr<CRecords> records;
   runTool({"zip", "-qj", files_ / "new.zip", files_.write("1.txt", "a letter")});
-  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "other.kcf", other.out()));
-  useCatalog(other);
+  const auto other = beginOther();
   const auto packed = record(run("new.zip").back().recordID);
   ASSERT_OK(queryInterface<IAssetInformation>(packed.get())->setString(kCaption, u"Bob"));
   ASSERT_OK(packed->saveRecord());
-  ASSERT_TRUE(other->getRecords(records.out()) && records->exportRecords(files_ / "list.kre", /*utf8=*/true));
+  exportList(other);
   std::filesystem::rename(files_ / "new.zip", files_ / "filed.zip");
   useCatalog(main);
   const int32_t last = run("filed.zip").back().recordID;
@@ -94,14 +95,12 @@ TEST_F(MergedCatalogs, KeepCaptionsInsideMovedArchives) {
 
 TEST_F(MergedCatalogs, KeepCaptionsWithMovedFilesAlsoWhenAProgramCopiesTheRecords) {
   const auto main = collection_;
-  CRefPtr<CCatalogCollection> other;
   CRefPtr<CRecords> source;
   CRefPtr<CRecords> target;
   CRefPtr<CRecord> original;
   CRefPtr<CRecord> copy;
   files_.write("new.txt", "a letter");
-  ASSERT_TRUE(model_.session->newCatalogCollection(files_ / "other.kcf", other.out()));
-  useCatalog(other);
+  const auto other = beginOther();
   describe("new.txt", u"Bob");
   std::filesystem::rename(files_ / "new.txt", files_ / "filed.txt");
   useCatalog(main);
