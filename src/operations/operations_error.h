@@ -23,4 +23,5 @@ enum class DataError : int32_t {
   kCategoriesMerged = 52011,
   kValuesLeftOut = 52025,
   kCharactersLost = 52027,
+  kTextsDivided = 52028,
 };

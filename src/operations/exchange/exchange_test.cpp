@@ -322,6 +322,25 @@ TEST_F(Exchange, ListsFromSpreadsheetsComeInWholeOrAreRefused) {
   }
 }
 
+/// Commas and semicolons are among the separators that spreadsheets propose.
+TEST_F(Exchange, ListsThatASpreadsheetHasDividedAtCommasAreRefused) {
+  const auto fill = [](IAssetInformation* values) { values->setString(kCaption, u"Anna, Bert; and me"); };
+  const int32_t id = source_.addRecord("photo", fill, "Paris, France");
+  for (const LayoutKind kind : {LayoutKind::kRecords, LayoutKind::kCategories}) {
+    const std::string list = exported(source_, kind, {id});
+    ASSERT_EQ(import(list, kind), 0);
+    for (const char* separators : {"[,;\t]", ",", ";"}) {
+      const std::string divided = std::regex_replace(list, std::regex(separators), "\"\t\"");
+      const std::string inQuotes = '"' + std::regex_replace(divided, std::regex("\r"), "\"\n\"") + '"';
+      EXPECT_EQ(import(inQuotes, kind), 52028) << separators;
+      EXPECT_TRUE(imported_.empty());
+    }
+    for (const std::string start : {"\"", ""}) {
+      EXPECT_EQ(import(start + list.substr(0, list.find('\r')) + start + ",,,\n", kind), 52028);
+    }
+  }
+}
+
 // As spreadsheets do that save the bare contents of their cells.
 TEST_F(Exchange, NumbersAreReadOutOfQuotes) {
   ASSERT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\t\t\n%Fieldnames\t\t\nRecord Name\tCaption\tFile Data Size\n"

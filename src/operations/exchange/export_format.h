@@ -28,7 +28,10 @@ inline constexpr std::string_view kData = "%Data";
 
 /// The column behind those of the fields: what spreadsheets drop from these, see `LineBreaks`.
 inline constexpr GUID kLineBreaksColumn = "8E4D2B70-1C5F-4A96-B3D8-60F7A9E2C514"_guid;
-inline constexpr std::string_view kLineBreaksName = "Line Breaks";
+/// Spreadsheets open a list with commas and semicolons as separators, too, unless people choose the tab alone. They
+/// then divide this name as they do the texts, which tells.
+inline constexpr std::string_view kLineBreaksName = "Line Breaks and Zeros, for Spreadsheets; Don't Change";
+inline constexpr std::string_view kOtherSeparators = ",;";
 
 /// The last column of records: the number that each has in its catalog, by which relations name it. In a file from
 /// several catalogs, those after the first put one of their own and `kNumberMark` in front.

@@ -66,6 +66,17 @@ void unquote(std::string& token, std::string_view reasons, char quote = kQuote) 
   if (reasons.empty() || text.find_first_of(reasons) != text.npos) token = std::move(text);
 }
 
+/// Whether a spreadsheet has filled up the line that names the version with commas or semicolons.
+bool hasOtherSeparators(std::string_view line, std::span<const std::string_view> versions) {
+  line.remove_prefix(line.starts_with(kQuote));
+  const auto isVersion = [&](std::string_view version) { return !version.empty() && line.starts_with(version); };
+  const auto version = std::ranges::find_if(versions, isVersion);
+  if (version == versions.end()) return false;
+  line.remove_prefix(version->size());
+  line.remove_prefix(line.starts_with(kQuote));
+  return !line.empty() && kOtherSeparators.find(line.front()) != kOtherSeparators.npos;
+}
+
 /// Spreadsheets save numbers as they show them. Of one such as 9783161484100, some write no more than "9.78316E+12".
 bool isShortenedNumber(std::u16string_view text) {
   constexpr std::u16string_view kExponent = u"E+";
@@ -352,9 +363,11 @@ CXString ImportSource::decode(const std::string& token) const {
 }
 
 bool ImportSource::checkHeaderVersion(LayoutKind kind) {
+  const std::span known(kind == LayoutKind::kRecords ? kRecordVersions : kCategoryVersions);
+  if (hasOtherSeparators(unread_.substr(0, unread_.find_first_of("\r\n")), known))
+    return fail(DataError::kTextsDivided);
   const auto tokens = readLine();
   if (!tokens) return false;
-  const std::span known(kind == LayoutKind::kRecords ? kRecordVersions : kCategoryVersions);
   const std::string first = tokens->front().toUtf8();
   const auto found = std::ranges::find(known, first);
   if (first.empty() || found == known.end()) return fail(DataError::kUnknownExportFormat);
@@ -382,9 +395,18 @@ bool ImportSource::importHeader() {
       return refuseLine();
     } else if (!readColumnLine(keyword == kNames)) {
       return false;
+    } else if (isDivided()) {
+      return fail(DataError::kTextsDivided);
     }
   }
   return false;
+}
+
+bool ImportSource::isDivided() const {
+  return std::ranges::any_of(kOtherSeparators, [&](char separator) {
+    const CXString part = std::string(kLineBreaksName.substr(0, kLineBreaksName.find(separator)));
+    return std::ranges::any_of(columns, [&](const ColumnRec& column) { return column.name.endsWith(part); });
+  });
 }
 
 bool ImportSource::readColumnLine(bool names) {

@@ -116,6 +116,8 @@ class ImportSource {
   std::optional<std::string> readKeyword();
   bool checkHeaderVersion(LayoutKind kind);
   bool importHeader();
+  /// Whether a spreadsheet has divided the names of the columns, and so the texts, elsewhere than at tabs.
+  bool isDivided() const;
   bool readColumnLine(bool names);
   bool matchColumns();
   void findCategoryColumns();
