@@ -143,14 +143,20 @@ TEST_F(Exchange, TextsKeepTheirLinesInASpreadsheetThatDropsThem) {
   }
 }
 
-TEST_F(Exchange, NumbersKeepTheirZerosInASpreadsheetThatDropsThem) {
+TEST_F(Exchange, TextsKeepTheirZerosAndQuotesInASpreadsheetThatDropsThem) {
   const auto savedAgain = [](std::string list, const std::string& written, const std::string& shown) {
     list.insert(list.find('\r'), 100, '\t');
     return list.replace(list.find('\t' + written) + 1, written.size(), shown);
   };
   const std::tuple<std::string, std::string, std::string> cases[] = {
-      {"00417", "417", "00417"}, {"000", "0", "000"},    {"3.10", "3.1", "3.10"},
-      {"5,00", "5", "5,00"},     {"0815", "816", "816"}, {"1.2.30", "1.2.3", "1.2.3"}};
+      {"00417", "417", "00417"},
+      {"000", "0", "000"},
+      {"3.10", "3.1", "3.10"},
+      {"5,00", "5", "5,00"},
+      {"0815", "816", "816"},
+      {"1.2.30", "1.2.3", "1.2.3"},
+      {"\"Sunset\"", "Sunset", "\"Sunset\""},
+      {"\"A\" and \"B\"", "\"A\"\" and \"\"B\"", "\"A\" and \"B\""}};
   for (const auto& [written, shown, expected] : cases) {
     const int32_t id =
         source_.addRecord("vase", [&](IAssetInformation* values) { values->setString(kCaption, written); });

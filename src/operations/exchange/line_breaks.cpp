@@ -8,12 +8,14 @@
 
 namespace {
 
-constexpr std::u16string_view kDropped = u"\t\r\n0.,";
+constexpr std::u16string_view kDropped = u"\t\r\n0.,\"";
 constexpr std::u16string_view kBreaks = kDropped.substr(0, 3);
-constexpr std::string_view kLetters = "trnzpc";
+constexpr std::string_view kLetters = "trnzpcq";
 
-/// What a spreadsheet leaves of a number: the zeros around it mean nothing there. Any other text is left whole.
+/// What a spreadsheet leaves of a number: the zeros around it mean nothing there. It takes the quotes around a text for
+/// its own. Any other text is left whole.
 std::u16string_view barePart(std::u16string_view text) {
+  if (text.size() > 2 && text.starts_with(u'"') && text.ends_with(u'"')) return text.substr(1, text.size() - 2);
   const auto isNumber = [](std::u16string_view digits) {
     return !digits.empty() && digits.find_first_not_of(u"0123456789") == digits.npos;
   };

@@ -1,5 +1,6 @@
 // What spreadsheets drop from the texts of a list: the control characters that stand for line breaks and tabs, so that
-// three keywords would come back as one, and the zeros around numbers such as "00417" and "3.10".
+// three keywords would come back as one, the zeros around numbers such as "00417" and "3.10", and the quotes around
+// texts.
 #pragma once
 
 #include <string>
