@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <ranges>
@@ -154,6 +155,21 @@ bool hasSameEnding(const std::string& path, const std::string& other) {
 std::string secondOf(const std::string& moment) {
   constexpr size_t kSeconds = 19;
   return moment.substr(0, kSeconds);
+}
+
+bool isSound(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  return hasValue(values, kDuration) && !hasValue(values, kWidth);
+}
+
+/// As a song does whatever texts it has got. Some programs round its length.
+bool lastEquallyLong(IAssetTag* record, IAssetTag* other) {
+  constexpr double kRounded = 0.001;
+  double length = 0;
+  double otherLength = 0;
+  return SUCCEEDED(queryInterface<IAssetInformation>(record)->getDouble(kDuration, &length)) &&
+         SUCCEEDED(queryInterface<IAssetInformation>(other)->getDouble(kDuration, &otherLength)) &&
+         std::abs(length - otherLength) < kRounded;
 }
 
 /// Screen recordings and faxes often begin as others do, and the backs of old photos are blank.
@@ -1030,15 +1046,19 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 /// The records of documents that have gone from their places, and of which this one is an edited version. Office
 /// programs save by making a new file, so once it was filed or renamed, only its name and its times tell it from what
 /// was made from copies. So do programs that write titles into films and sounds, which last as long as before, and
-/// those in which people improve pictures without a date.
+/// those in which people improve pictures without a date. Others give titles to songs that were filed before, or while
+/// they do it. These last exactly as long, while the next recording of a device is copied there.
 std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, Present& file) {
-  if (file.identity.empty() || !hasMoved(platform::fileStatus(file.path))) return {};
+  const auto status = platform::fileStatus(file.path);
+  const bool isFiled = hasMoved(status);
+  const bool isSavedHere = !isFiled && status && isBefore(status->created, status->modified, 0);
+  if (file.identity.empty() || !(isFiled || (isSavedHere && isSound(record)))) return {};
   const std::string origin = originOf(cataloger_.env_, record);
   const bool isPlayed = origin.empty() && hasValue(queryInterface<IAssetInformation>(record), kDuration);
   const bool isSeen = origin.empty() && !isPlayed && isPicture(file.path) && momentOf(file).empty();
   if (origin.empty() && !isPlayed && !isSeen) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
-  if (const auto folder = folders_.find(platform::parentPath(file.path)); folder != folders_.end()) {
+  if (const auto folder = folders_.find(platform::parentPath(file.path)); isFiled && folder != folders_.end()) {
     std::ranges::copy_if(folder->second.lost, std::back_inserter(namesakes), [&](const Known& known) {
       return !known.isWaiting && (isLongerName(known.path, file.path) || isLongerName(file.path, known.path));
     });
@@ -1047,14 +1067,14 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
     const bool isOther = known.path != file.path && holdsSame(known, file) != true;  // And no copy of this one.
     const auto other = isOther ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
     return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(other, record)) ||
-           (isSeen && !isSavedOrFiledAs(known, file));
+           (isSavedHere && !lastEquallyLong(other, record)) || (isSeen && !isSavedOrFiledAs(known, file));
   });
   // The next report may have been made from any of the former ones.
   const bool isAnyHere =
       std::ranges::any_of(namesakes, [](const Known& known) { return !platform::isMissing(known.path); });
   if (isAnyHere) return {};
   std::erase_if(namesakes, [&](const Known& known) {
-    return !mayHaveLeft(platform::parentPath(known.path), file.path) || !findNear(known).empty() ||
+    return (isFiled && !mayHaveLeft(platform::parentPath(known.path), file.path)) || !findNear(known).empty() ||
            !findPutAside(known).empty();
   });
   if (namesakes.size() > 1) namesakes.clear();  // One may have been made from the other.

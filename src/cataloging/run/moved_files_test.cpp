@@ -2415,6 +2415,35 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithFilmsAndSoundsThatGotTitlesAndWereFiled
   for (const auto& each : cases) EXPECT_EQ(captionOf("filed/" + each.name), each.caption) << each.name;
 }
 
+TEST_F(MovedFiles, ShareTheirCaptionsWithSongsThatWereFiledAndThenGotTitles) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
+  const auto make = [this](const std::string& name, const std::string& sound, const std::string& title) {
+    runTool({"ffmpeg", "-y", "-loglevel", "error", "-f", "lavfi", "-i", "sine=" + sound, "-metadata", "title=" + title,
+             files_ / name});
+  };
+  const struct {
+    std::string name, former, present;
+    const char* caption;
+  } cases[] = {{"same.mp3", "300:d=2", "300:d=2", "Ann;"},
+               {"other.mp3", "300:d=2", "300:d=2.1", "(none);"},
+               {"next.mp3", "300:d=2", "400:d=2", "(none);"}};
+  fs::create_directory(files_ / "filed");
+  for (const auto& [name, former, present, caption] : cases) {
+    make(name, former, "");
+    describe(name, "Ann");
+  }
+  for (const auto& [name, former, present, caption] : cases) {
+    fs::remove(files_ / name);
+    make("filed/" + name, present, "Rome");
+  }
+  // A device has made this one, and somebody has copied it with its time.
+  fs::last_write_time(files_ / "filed/next.mp3", fs::file_time_type::clock::now() - std::chrono::hours(1));
+  run("");
+  for (const auto& each : cases) EXPECT_EQ(captionOf("filed/" + each.name), each.caption) << each.name;
+}
+
 /// As from a template, or of a recording in which most tracks are silent most of the time.
 TEST_F(MovedFiles, KeepTheirRecordsBesideOthersThatHoldNearlyTheSame) {
   const std::string names[] = {"1", "2", "3"};
