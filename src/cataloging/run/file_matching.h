@@ -29,7 +29,8 @@
 // gone.
 // Programs save an edited document as a new file. If somebody has filed it since, or made its name longer or shorter,
 // it gets the same captions by that and by what it says of how it was begun. Others that were made from a copy say the
-// same, but were written at their places. Pictures without a date tell by what they show.
+// same, but were written at their places. Pictures without a date tell by what they show. Songs that only got titles
+// and documents that were only signed also tell where that was done after they had been filed.
 // Where the next document or picture has got the name of an edited one that was filed, the record goes with that. Where
 // it has gone to a copy, an edited photo that was filed or renamed gets the same captions.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does

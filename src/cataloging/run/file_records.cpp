@@ -1046,13 +1046,15 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 /// The records of documents that have gone from their places, and of which this one is an edited version. Office
 /// programs save by making a new file, so once it was filed or renamed, only its name and its times tell it from what
 /// was made from copies. So do programs that write titles into films and sounds, which last as long as before, and
-/// those in which people improve pictures without a date. Others give titles to songs that were filed before, or while
-/// they do it. These last exactly as long, while the next recording of a device is copied there.
+/// those in which people improve pictures without a date. Somebody may also give a title to a song, or sign a PDF
+/// document, once it was filed. The one lasts exactly as long, while the next recording of a device is copied there,
+/// and the other begins as before.
 std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, Present& file) {
   const auto status = platform::fileStatus(file.path);
   const bool isFiled = hasMoved(status);
   const bool isSavedHere = !isFiled && status && isBefore(status->created, status->modified, 0);
-  if (file.identity.empty() || !(isFiled || (isSavedHere && isSound(record)))) return {};
+  const bool mayBeCertain = isSavedHere && (isSound(record) || endingOf(file.path) == ".pdf");
+  if (file.identity.empty() || !(isFiled || mayBeCertain)) return {};
   const std::string origin = originOf(cataloger_.env_, record);
   const bool isPlayed = origin.empty() && hasValue(queryInterface<IAssetInformation>(record), kDuration);
   const bool isSeen = origin.empty() && !isPlayed && isPicture(file.path) && momentOf(file).empty();
@@ -1063,11 +1065,14 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
       return !known.isWaiting && (isLongerName(known.path, file.path) || isLongerName(file.path, known.path));
     });
   }
+  const auto isCertain = [&](const Known& known, IAssetTag* other) {
+    return isPlayed ? lastEquallyLong(other, record) : platform::beginsAsMarked(file.path, known.contents);
+  };
   std::erase_if(namesakes, [&](Known& known) {
     const bool isOther = known.path != file.path && holdsSame(known, file) != true;  // And no copy of this one.
     const auto other = isOther ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
     return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(other, record)) ||
-           (isSavedHere && !lastEquallyLong(other, record)) || (isSeen && !isSavedOrFiledAs(known, file));
+           (isSavedHere && !isCertain(known, other)) || (isSeen && !isSavedOrFiledAs(known, file));
   });
   // The next report may have been made from any of the former ones.
   const bool isAnyHere =

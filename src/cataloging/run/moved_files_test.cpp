@@ -2444,6 +2444,25 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithSongsThatWereFiledAndThenGotTitles) {
   for (const auto& each : cases) EXPECT_EQ(captionOf("filed/" + each.name), each.caption) << each.name;
 }
 
+/// Programs add signatures and remarks at the end. The next bill may have been made from the former one.
+TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereFiledAndThenSigned) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto save = [](const std::string& text) {
+    return "%PDF-1.4\n" + text + "\ntrailer <</ID [<12ab> <" + text + ">]>>\n%%EOF\n";
+  };
+  fs::create_directory(files_ / "filed");
+  for (const std::string name : {"bill.pdf", "contract.pdf"}) {
+    files_.write(name, save("Ann"));
+    describe(name, "Ann");
+  }
+  for (const std::string name : {"bill.pdf", "contract.pdf"}) fs::remove(files_ / name);
+  files_.write("filed/bill.pdf", save("Bob"));
+  files_.write("filed/contract.pdf", save("Ann") + save("signed"));
+  run("");
+  EXPECT_EQ(captionOf("filed/bill.pdf"), "(none);");
+  EXPECT_EQ(captionOf("filed/contract.pdf"), "Ann;");
+}
+
 /// As from a template, or of a recording in which most tracks are silent most of the time.
 TEST_F(MovedFiles, KeepTheirRecordsBesideOthersThatHoldNearlyTheSame) {
   const std::string names[] = {"1", "2", "3"};
