@@ -213,14 +213,17 @@ TEST(LostList, LeavesTheNumbersThatRecordsHaveUnused) {
 INSTANTIATE_TEST_SUITE_P(, Damage, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithoutACopy" : "WithItsCopy"; });
 
-// Nothing in a page tells whose it is when it holds only the middle of a picture.
+// Nothing in a page tells whose it is when it holds only the middle of a picture. Its end may even look like the offset
+// of another record.
 TEST(LostHeader, CostsNoLargeRecordWhoseOrderOfPagesTheSecondCopyHas) {
+  constexpr uint32_t kLikeAnOffset = storage::kPageSize - sizeof(uint32_t);
   TestCatalog catalog;
   for (int32_t number = 0; number < 40; ++number) {
-    const std::vector<uint8_t> picture(20'000 + number % 7 * 5'000, 0xAB);
+    std::vector<uint32_t> picture(5'000 + number % 7 * 1'250, kLikeAnOffset);
     const auto values = newRecord();
     ASSERT_OK(values->putString(record_field_id::kRecordName, CXString(number)));
-    ASSERT_OK(values->putBytes(record_field_id::kThumbnail, picture.data(), static_cast<int32_t>(picture.size())));
+    ASSERT_OK(values->putBytes(record_field_id::kThumbnail, picture.data(),
+                               static_cast<int32_t>(picture.size() * sizeof kLikeAnOffset)));
     ASSERT_OK(catalog.table()->addRecord(values, nullptr));
   }
   const Dump original = dumpOf(catalog.get());

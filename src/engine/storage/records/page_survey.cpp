@@ -43,6 +43,8 @@ struct Chain {
   uint64_t lastBlock = 0;
   uint64_t end = BlockFile::kFirstBlock;
   uint64_t liveBytes = 0;
+
+  bool isThatOf(const RecordStore::IndexNote& index) const { return end == index.end && liveBytes == index.liveBytes; }
 };
 
 class Survey {
@@ -68,12 +70,17 @@ class Survey {
   /// The pages of each record file that one of its indexes vouches for.
   std::map<int32_t, Pages> recordFiles(const CPageMaps& known) const {
     std::map<int32_t, Pages> files;
+    // What people have stored can look like the beginning of a block. So pages are only put together where the blocks
+    // don't follow one another through those that are known.
+    for (const RecordStore::IndexNote& index : indexes_) {
+      if (known.length(index.owner) <= 0) continue;
+      Chain chain = follow({known.map(index.owner)});
+      if (chain.isThatOf(index)) files.emplace(index.owner, std::move(chain.pages));
+    }
     std::vector<Chain> chains;
     for (const uint32_t start : starts_) chains.push_back(follow({{start}}));
     for (const RecordStore::IndexNote& index : indexes_) {
-      const auto chain = std::ranges::find_if(chains, [&](const Chain& candidate) {
-        return candidate.end == index.end && candidate.liveBytes == index.liveBytes;
-      });
+      const auto chain = std::ranges::find_if(chains, [&](const Chain& one) { return one.isThatOf(index); });
       if (chain == chains.end() || files.contains(index.owner)) continue;
       files.emplace(index.owner, std::move(chain->pages));
       chains.erase(chain);
