@@ -394,6 +394,11 @@ TEST_F(CatalogDriver, CaptionsComeWithLettersAtTheTopOfADiskThatIsCopied) {
     EXPECT_THAT(run("files ./" + copying + ".kcf Notes", bigger), testing::Contains("/media/disk1/1.txt\tAnn"))
         << copying;
   }
+  // Into a folder at home.
+  const std::string away = plugged({"files"});
+  runTool({"cp", "-a", folder_ / "main", folder_ / "letters"});
+  run("add c.kcf letters", away);
+  EXPECT_THAT(run("files c.kcf Notes", away), testing::Contains(folder_ / "letters/1.txt\tAnn"));
 }
 
 TEST_F(CatalogDriver, ARestoredBackupKnowsTheCopiesThatWereMadeSince) {

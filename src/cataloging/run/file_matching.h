@@ -324,6 +324,7 @@ class FileMatching {
                   std::span<const GUID> fields) const;
   bool allBeside(IAssetAccess* file, const std::function<bool(IAssetTag* record)>& visit,
                  std::span<const GUID> fields) const;
+  bool allBeside(const Known& known, const std::function<bool(const Known& other)>& visit) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
   void followSpelling(IAssetTag* record, Known& known, const std::string& folder, const Spellings& names) const;
   void stayInRenamedFolder(std::vector<Known>& records);
@@ -467,7 +468,7 @@ class FileMatching {
   int32_t leftToAsk_ = 10'000;
   /// By the names of folders that have gone, and by other folders: how many files of their names these have, if that's
   /// all, or most. -1 if not.
-  std::map<std::tuple<CXString, std::string, bool>, int> renamed_;
+  std::map<std::tuple<std::string, std::string, bool>, int> renamed_;
   /// By the former folder and the present one.
   std::map<std::pair<std::string, std::string>, bool> comeWithDisk_;
   /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is

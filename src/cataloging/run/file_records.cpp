@@ -270,6 +270,21 @@ bool FileMatching::allBeside(IAssetAccess* file, const std::function<bool(IAsset
          (!names.isEmpty() || allAtTopOf(textOf(here, kVolumeName).value_or(CXString()), visit, fields));
 }
 
+/// The same for a file that may have gone, maybe with its disk. Other disks may have equal folders.
+bool FileMatching::allBeside(const Known& known, const std::function<bool(const Known& other)>& visit) const {
+  const auto own = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+  const auto names = own ? textOf(own, kFolderName) : std::nullopt;
+  const std::string folder = platform::parentPath(known.path);
+  const auto visitOwn = [&](IAssetTag* record) {
+    const auto other = marksOf(record);
+    return !other || platform::parentPath(other->path) != folder || visit(*other);
+  };
+  if (!names) return false;
+  if (names->isEmpty()) return allAtTopOf(textOf(own, kVolumeName).value_or(CXString()), visitOwn, kMarks);
+  const auto query = queryFor({{kFolderName, ConditionValue::ofText(*names)}});
+  return query && allFoundRecords(cataloger_.catalog_, query, visitOwn, kMarks);
+}
+
 /// Otherwise a file that has also been changed since would pass for a new one, and have two records.
 void FileMatching::followSpelling(IAssetTag* record, Known& known, const std::string& folder,
                                   const Spellings& names) const {
@@ -1839,37 +1854,26 @@ bool FileMatching::doesFolderKeepFiles(const Known& known) {
   const std::string folder = platform::parentPath(known.path);
   const auto [answer, isNew] = folderKeepsFiles_.try_emplace(folder);
   if (!isNew) return answer->second;
-  const auto values = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
-  const auto name = values ? textOf(values, kFolderName) : std::nullopt;
-  const auto query = name ? queryFor({{kFolderName, ConditionValue::ofText(*name)}}) : nullptr;
-  const auto isElsewhere = [&](IAssetTag* record) {
-    const auto other = marksOf(record);
-    answer->second = other && platform::parentPath(other->path) == folder && !other->identity.empty() &&
-                     platform::lastingIdentityOnDisk(other->path) == other->identity;
+  const auto isElsewhere = [&](const Known& other) {
+    answer->second = !other.identity.empty() && platform::lastingIdentityOnDisk(other.path) == other.identity;
     return !answer->second;
   };
-  if (query) allFoundRecords(cataloger_.catalog_, query, isElsewhere, kMarks);
+  allBeside(known, isElsewhere);
   return answer->second;
 }
 
 /// Whether the folder has files of all names that records know from this one's, or of most, and at least so many.
 bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, bool orMost, int fewest) {
-  const auto values = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
-  const auto origin = values ? textOf(values, kFolderName) : std::nullopt;
-  if (!origin) return false;
-  const auto [answer, isNew] = renamed_.try_emplace({*origin, folder, orMost});
+  const auto [answer, isNew] = renamed_.try_emplace({platform::parentPath(known.path), folder, orMost});
   if (!isNew) return answer->second >= fewest;
-  const auto query = queryFor({{kFolderName, ConditionValue::ofText(*origin)}});
   int all = 0;
   int here = 0;
-  const auto count = [&](IAssetTag* record) {
-    const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
+  const auto count = [&](const Known& other) {
     ++all;
-    if (name && platform::exists(platform::joinPath(folder, name->toUtf8()))) ++here;
+    if (platform::exists(platform::joinPath(folder, std::string(platform::fileName(other.path))))) ++here;
     return orMost || here == all;
   };
-  const bool haveGone = query && allFoundRecords(cataloger_.catalog_, query, count, std::array{kAssetName}) &&
-                        (orMost ? 2 * here > all : here == all);
+  const bool haveGone = allBeside(known, count) && here > 0 && (orMost ? 2 * here > all : here == all);
   answer->second = haveGone ? here : -1;
   return answer->second >= fewest;
 }
@@ -1898,19 +1902,14 @@ bool FileMatching::hasComeWithDisk(const Known& known, IAssetTag* copy, const st
   if (!isNew) return answer->second;
   int all = 0;
   int here = 0;
-  const auto count = [&](IAssetTag* record) {
-    const auto other = marksOf(record);
-    // Further disks may have a folder of that name.
-    if (!other || other->state.empty() || platform::parentPath(other->path) != formerFolder) return true;
-    const auto present = marksOf(platform::joinPath(folder, std::string(platform::fileName(other->path))));
+  const auto count = [&](const Known& other) {
+    if (other.state.empty()) return true;
+    const auto present = marksOf(platform::joinPath(folder, std::string(platform::fileName(other.path))));
     ++all;
-    if (present && sizeTextIn(present->state) == sizeTextIn(other->state)) ++here;
+    if (present && sizeTextIn(present->state) == sizeTextIn(other.state)) ++here;
     return true;
   };
-  const auto query = place->isEmpty() ? nullptr : queryFor({{kFolderName, ConditionValue::ofText(*place)}});
-  const bool areAll = place->isEmpty() ? allAtTopOf(textOf(former, kVolumeName).value_or(CXString()), count, kMarks)
-                                       : query && allFoundRecords(cataloger_.catalog_, query, count, kMarks);
-  answer->second = areAll && here > 1 && 2 * here > all;
+  answer->second = allBeside(known, count) && here > 1 && 2 * here > all;
   return answer->second;
 }
 

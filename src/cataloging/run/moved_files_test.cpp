@@ -1927,7 +1927,14 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   ASSERT_EQ(queryInterface<IAssetInformation>(backup.get())->setStringListValue(kRating, 3), S_OK);
   ASSERT_EQ(backup->saveRecord(), S_OK);
   putOnOtherDisk("backup/dated.jpg", u"the backup disk");
-  for (const std::string folder : {"old", "backup"}) fs::remove_all(files_ / folder);
+  // One more disk has a folder of that name, with something else.
+  files_.write("third/minutes.txt", "Present: Bob");
+  run("third/minutes.txt");
+  putOnOtherDisk("third/minutes.txt", u"the third disk");
+  const auto minutes = recordOf("third/minutes.txt");
+  ASSERT_EQ(minutes.as<IAssetInformation>()->setString(kFolderName, text(recordOf("old/song.mp3"), kFolderName)), S_OK);
+  ASSERT_EQ(minutes->saveRecord(), S_OK);
+  for (const std::string folder : {"old", "backup", "third"}) fs::remove_all(files_ / folder);
   EXPECT_EQ(captionOf("new/dated.jpg"), "Ann;");
   EXPECT_EQ(captionOf("new/scan.png"), "Ann;");
   EXPECT_EQ(captionOf("new/form.txt"), "(none);") << "It may be the next copy of a template.";
