@@ -270,16 +270,19 @@ bool FileMatching::allBeside(IAssetAccess* file, const std::function<bool(IAsset
          (!names.isEmpty() || allAtTopOf(textOf(here, kVolumeName).value_or(CXString()), visit, fields));
 }
 
-/// The same for a file that may have gone, maybe with its disk. Other disks may have equal folders.
+/// The same for a file that may have gone, maybe with its disk. Other disks may have equal folders. What somebody had
+/// deleted before doesn't count.
 bool FileMatching::allBeside(const Known& known, const std::function<bool(const Known& other)>& visit) const {
   const auto own = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   const auto names = own ? textOf(own, kFolderName) : std::nullopt;
+  if (!names) return false;
   const std::string folder = platform::parentPath(known.path);
+  const bool mayHaveGone = hasGone(cataloger_.env_, queryInterface<IAssetTag>(own.get()));
   const auto visitOwn = [&](IAssetTag* record) {
     const auto other = marksOf(record);
-    return !other || platform::parentPath(other->path) != folder || visit(*other);
+    const bool isBeside = other && platform::parentPath(other->path) == folder;
+    return !isBeside || (!mayHaveGone && hasGone(cataloger_.env_, record)) || visit(*other);
   };
-  if (!names) return false;
   if (names->isEmpty()) return allAtTopOf(textOf(own, kVolumeName).value_or(CXString()), visitOwn, kMarks);
   const auto query = queryFor({{kFolderName, ConditionValue::ofText(*names)}});
   return query && allFoundRecords(cataloger_.catalog_, query, visitOwn, kMarks);

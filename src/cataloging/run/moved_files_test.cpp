@@ -1904,7 +1904,11 @@ TEST_F(MovedFiles, LeaveNoRecordToOthersThatWereWrittenAtOnce) {
 
 /// Somebody has copied all to a new disk, and given the old one away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
-  fs::create_directories(files_ / "old");
+  // Somebody had deleted one.
+  files_.write("old/noise.mp3", "Ta ta ta");
+  run("old");
+  fs::remove(files_ / "old/noise.mp3");
+  run("old");
   take("old/dated.jpg", {});
   runTool({"convert", "-size", "160x120", "-seed", "8", "plasma:fractal", files_ / "old/scan.png"});
   files_.write("old/form.txt", "Name:");
