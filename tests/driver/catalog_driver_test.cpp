@@ -393,12 +393,13 @@ TEST_F(CatalogDriver, CaptionsComeWithLettersAtTheTopOfADiskThatIsCopied) {
     run("add ./" + copying + ".kcf /media/disk1", bigger);
     EXPECT_THAT(run("files ./" + copying + ".kcf Notes", bigger), testing::Contains("/media/disk1/1.txt\tAnn"))
         << copying;
+    // Or into a folder at home.
+    const std::string away = plugged({"files"});
+    const std::string home = folder_ / ("letters" + copying);
+    runTool({"cp", copying, folder_ / "main", home});
+    run("add ./" + copying + ".kcf " + home, away);
+    EXPECT_THAT(run("files ./" + copying + ".kcf Notes", away), testing::Contains(home + "/1.txt\tAnn")) << copying;
   }
-  // Into a folder at home.
-  const std::string away = plugged({"files"});
-  runTool({"cp", "-a", folder_ / "main", folder_ / "letters"});
-  run("add c.kcf letters", away);
-  EXPECT_THAT(run("files c.kcf Notes", away), testing::Contains(folder_ / "letters/1.txt\tAnn"));
 }
 
 TEST_F(CatalogDriver, ARestoredBackupKnowsTheCopiesThatWereMadeSince) {

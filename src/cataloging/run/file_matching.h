@@ -466,7 +466,7 @@ class FileMatching {
   std::map<std::string, std::vector<FolderOnDisk>> foldersIn_;
   /// How many of these may still be asked in vain for a file of a renamed one.
   int32_t leftToAsk_ = 10'000;
-  /// By the names of folders that have gone, and by other folders: how many files of their names these have, if that's
+  /// By folders that have gone, and by other folders: how many files of the former names these have, if that's
   /// all, or most. -1 if not.
   std::map<std::tuple<std::string, std::string, bool>, int> renamed_;
   /// By the former folder and the present one.

@@ -1890,15 +1890,15 @@ bool FileMatching::hasComeWithFolder(const Known& known, const std::string& path
          haveAllGoneTo(platform::parentPath(path), known, mayLackSome, /*fewest=*/2);
 }
 
-/// The same at the top of a disk, and where the copies have got new times, as some ways of copying give them. The forms
-/// of the next project have these, too, but lie elsewhere on its disk, or without most of the others.
+/// The same where the copies have got new times, as some ways of copying give them. All of the disk may lie in one
+/// folder now. The forms of the next project have new times, too, but lie in other folders, or without most of the
+/// rest.
 bool FileMatching::hasComeWithDisk(const Known& known, IAssetTag* copy, const std::string& path) {
   const auto former = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   const auto place = former ? textOf(former, kFolderName) : std::nullopt;
-  if (!place || place != textOf(queryInterface<IAssetInformation>(copy), kFolderName) || known.path == path ||
-      platform::fileName(known.path) != platform::fileName(path)) {
-    return false;
-  }
+  const auto present = textOf(queryInterface<IAssetInformation>(copy), kFolderName);
+  const bool isSamePlace = place && present && (place->isEmpty() || (u"/" + *present).endsWith(u"/" + *place));
+  if (!isSamePlace || known.path == path || platform::fileName(known.path) != platform::fileName(path)) return false;
   const std::string formerFolder = platform::parentPath(known.path);
   const std::string folder = platform::parentPath(path);
   const auto [answer, isNew] = comeWithDisk_.try_emplace({formerFolder, folder});
