@@ -166,12 +166,15 @@ TEST_F(Exchange, TextsKeepTheirZerosAndQuotesInASpreadsheetThatDropsThem) {
     recordOf(target_, imported_.at(0)).as<IAssetInformation>()->getString(kCaption, &caption);
     EXPECT_EQ(caption, CXString(expected));
   }
-  const int32_t book =
-      source_.addRecord("book", [](IAssetInformation* values) { values->setString(kCaption, u"9783161484100"); });
-  EXPECT_EQ(import(savedAgain(exported(source_, LayoutKind::kRecords, {book}), "9783161484100", "9.78316E+12"),
-                   LayoutKind::kRecords),
-            52025)
-      << "None can tell the number.";
+  // None can tell what these were.
+  for (const auto& [written, shown] :
+       {std::pair("9783161484100", "9.78316E+12"), {"=> Rome", "Err:510"}, {"-beach", "#NAME?"}}) {
+    const int32_t book =
+        source_.addRecord("book", [&](IAssetInformation* values) { values->setString(kCaption, written); });
+    EXPECT_EQ(import(savedAgain(exported(source_, LayoutKind::kRecords, {book}), written, shown), LayoutKind::kRecords),
+              52025)
+        << shown;
+  }
   const int32_t id = source_.addRecord("vase", nullptr, "00712");
   ASSERT_EQ(import(savedAgain(exported(source_, LayoutKind::kRecords, {id}), "00712", "712"), LayoutKind::kRecords), 0);
   EXPECT_GT(categoryAt(u"00712"), 0);

@@ -85,6 +85,13 @@ bool isShortenedNumber(std::u16string_view text) {
          text.substr(end + kExponent.size()).find_first_not_of(u"0123456789") == text.npos;
 }
 
+/// What they show in place of a text such as "=> Rome" or "-beach", which they take for a formula.
+bool isFailedFormula(std::u16string_view text) {
+  constexpr std::u16string_view kFailures[] = {u"#NAME?", u"#VALUE!", u"#REF!", u"#DIV/0!", u"#NUM!"};
+  constexpr size_t kNumberedLength = 7;
+  return std::ranges::count(kFailures, text) > 0 || (text.size() == kNumberedLength && text.starts_with(u"Err:5"));
+}
+
 /// To a spreadsheet, a text that begins with a quoted word goes on to the next quote before a separator, in another
 /// text. It takes off the first and the last quote, and leaves all between in one cell.
 std::vector<std::string> splitJoined(std::string token) {
@@ -565,7 +572,8 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   if (isWrittenByPeople && !text::readTypedDecimal(tokens[column].toUtf8(), text::NumberRest::kNothing)) {
     return noteLeftOut(column);
   }
-  if (isFromSpreadsheet() && target.type != BaseType::kReal && isShortenedNumber(tokens[column].view())) {
+  const std::u16string_view shown = tokens[column].view();
+  if (isFromSpreadsheet() && ((target.type != BaseType::kReal && isShortenedNumber(shown)) || isFailedFormula(shown))) {
     return noteLeftOut(column);
   }
   const bool needsOrder = holdsDates(target) && hasDayAndMonthFirst(tokens[column]);
