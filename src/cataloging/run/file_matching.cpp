@@ -107,8 +107,14 @@ class FileMatching::Pairs {
     findPhotos();
     findConverted();
     findNewVersions();
+    // A second record of a photo stays there, too. One that an import has brought may have read it between two changes.
+    std::set<std::pair<std::string_view, std::string_view>> found;
+    for (const Known& known : lost_) {
+      if (known.now == known.path && !known.moment.empty()) found.emplace(known.path, known.moment);
+    }
     for (Known& known : lost_) {
-      known.isReplaced = !known.isWaiting && known.now.empty() && byPath_.contains(known.path);
+      known.isReplaced = !known.isWaiting && known.now.empty() && byPath_.contains(known.path) &&
+                         !found.contains({known.path, known.moment});
     }
   }
 

@@ -76,6 +76,34 @@ TEST_F(MergedCatalogs, KeepCaptionsWithFilesThatWereMovedAndWrittenInto) {
   EXPECT_THAT(captionsOf("filed.txt"), testing::UnorderedElementsAre("Ann", "Bob"));
 }
 
+TEST_F(MergedCatalogs, KeepCaptionsWithPhotosThatOnlyOneOfThemHasSeenBetweenTwoChanges) {
+  const auto main = collection_;
+  const auto changeAll = [&](const std::string& rating) {
+    for (const char* name : {"in/1.jpg", "in/2.jpg"}) {
+      runTool({"exiftool", "-q", "-overwrite_original", "-XMP:Rating=" + rating, files_ / name});
+    }
+  };
+  for (const std::string day : {"1", "2"}) {
+    const std::string name = "in/" + day + ".jpg";
+    const auto photo = makePicture("-seed " + day + " -size 64x48 plasma:", "jpeg");
+    files_.write(name, std::string(photo.begin(), photo.end()));
+    runTool(
+        {"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:06:0" + day + " 12:00:07", files_ / name});
+  }
+  run("in");
+  changeAll("1");
+  const auto other = beginOther();
+  describe("in/1.jpg", u"Ann");
+  describe("in/2.jpg", u"Bob");
+  exportList(other);
+  changeAll("2");
+  useCatalog(main);
+  ASSERT_TRUE(main->importRecords({}, {}, files_ / "list.kre"));
+  run("in");
+  EXPECT_THAT(captionsOf("in/1.jpg"), testing::UnorderedElementsAre("(none)", "Ann"));
+  EXPECT_THAT(captionsOf("in/2.jpg"), testing::UnorderedElementsAre("(none)", "Bob"));
+}
+
 TEST_F(MergedCatalogs, KeepCaptionsInsideMovedArchives) {
   const auto main = collection_;
   runTool({"zip", "-qj", files_ / "new.zip", files_.write("1.txt", "a letter")});
