@@ -471,10 +471,12 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
 }
 
 /// As whoever edits a photo saves it under a name of its own, or has all named by their times. Another one of its burst
-/// has the next name of the series. That may also go on from the original's name where the record is at a copy.
+/// has the next name of the series. That may also go on from the original's name where the record is at a copy, but not
+/// at a backup: people number anew what they have edited.
 bool FileMatching::isNamedByPeople(const Known& original, const Marks& photo) {
-  const bool isOfOtherSeries = photo.series != endingOf(photo.path) && photo.series != original.series &&
-                               photo.series != seriesOf(formerPathOf(original));
+  const std::string& former = isBackup(original.path) ? original.path : formerPathOf(original);
+  const bool isOfOtherSeries =
+      photo.series != endingOf(photo.path) && photo.series != original.series && photo.series != seriesOf(former);
   const bool isNamedAnew =
       isNamedByMoment(photo.path, original.moment) && !isNamedByMoment(original.path, original.moment);
   return (isOfOtherSeries || isNamedAnew) && media::isOfClock(original.moment) && !hasNeighbour(original, photo);

@@ -495,6 +495,8 @@ bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
   };
   const auto filed = filed_.find(secondOf(known.moment));
   if (filed != filed_.end() && std::ranges::any_of(filed->second, hasLeftToo)) return true;
+  // A program has saved its photo anew, while the others are where they were.
+  if (isBackup(known.path) && !isBackup(former)) return false;
   const auto isAround = [&](const GUID& field, int64_t time, const auto& isOther) {
     for (int64_t near = time - kMostApart; near <= time + kMostApart; ++near) {
       if (std::ranges::any_of(recordsAmong(photosOf(field, near), known.moment, &Marks::moment), isOther)) return true;
@@ -599,8 +601,9 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
                                     : isNew && media::areOfOneMoment(known.moment, photo->moment);
     if (!mayBeIt || (isAtCopy && !isAtCopyOf(known, *photo))) return false;
     if (!each.file) each.file = marksOf(photo->path);
-    const bool isTold = !areSame && ((media::isExact(known.moment) && media::isExact(photo->moment)) ||
-                                     (isOnlyAdded && isNamedByPeople(known, *photo)));
+    const bool isTold =
+        !areSame && ((media::isExact(known.moment) && media::isExact(photo->moment)) ||
+                     isBackupOf(known.path, photo->path) || (isOnlyAdded && isNamedByPeople(known, *photo)));
     if (!each.file || !(isTold ? !hasNothingOf(known, *each.file) : haveSamePixels(known, *each.file))) return false;
     cataloger_.describeLike(record, gone);
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);

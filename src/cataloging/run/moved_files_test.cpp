@@ -232,6 +232,39 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsEachTime) {
   EXPECT_EQ(captionOf("best/1.jpg") + captionOf("out/Lake.jpg") + captionOf("out/Hill.jpg"), "1;2;3;");
 }
 
+/// Others of a burst may lie beside them.
+TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsAndTheyAreRenamedBeforeOrAfter) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto rename = [&](const std::string& from, const std::string& to) { fs::rename(files_ / from, files_ / to); };
+  const auto save = [&](const std::string& name) {
+    rename(name, name + "~");
+    runTool({"convert", "jpg:" + (files_ / name) + "~", "-modulate", "110", files_ / name});
+  };
+  for (const std::string folder : {"before", "after", "numbered"}) {
+    fs::create_directory(files_ / folder);
+    for (const char* name : {"/IMG_1.jpg", "/IMG_2.jpg"}) {
+      if (folder == "numbered" && name[5] == '2') continue;
+      take(folder + name, {"-roll", std::string("+") + name[5] + "+0"});
+      tag(folder + name, "-DateTimeOriginal=2024:06:0" + std::to_string(folder.size()) + " 12:00:07");
+      tag(folder + name, "-Model=X100");
+      describe(folder + name, CXString(name));
+    }
+  }
+  for (const std::string number : {"1", "2"}) {
+    rename("before/IMG_" + number + ".jpg", "before/Lake" + number + ".jpg");
+    save("before/Lake" + number + ".jpg");
+  }
+  save("after/IMG_1.jpg");
+  rename("after/IMG_1.jpg", "after/Lake1.jpg");
+  save("numbered/IMG_1.jpg");
+  rename("numbered/IMG_1.jpg", "numbered/IMG_2.jpg");
+  run("");
+  for (const char* name : {"before/Lake1.jpg", "after/Lake1.jpg", "numbered/IMG_2.jpg"}) {
+    EXPECT_EQ(captionOf(name), "/IMG_1.jpg;") << name;
+  }
+  EXPECT_EQ(captionOf("before/Lake2.jpg"), "/IMG_2.jpg;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
   take("IMG_1.JPG", {});
   describe("IMG_1.JPG", "Rome");
