@@ -148,10 +148,11 @@ class FileMatching::Pairs {
     return !(tellsMoment(file) && areOfOneMoment(known.moment, file.moment)) && marks_.showsOther(known, file);
   }
 
-  /// While no other photo of its moment has gone.
+  /// While no other photo of its moment has gone. Whoever closes a gap in a series gives photos the names of others.
   bool isNamedByPeople(const Known& known, const Present& file) const {
     const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, known.moment); };
-    return std::ranges::count_if(lost_, isOfMoment) == 1 && marks_.isNamedByPeople(known, file);
+    const bool isNumberedAnew = places_.contains(file.path) || byPath_.contains(known.path);
+    return std::ranges::count_if(lost_, isOfMoment) == 1 && marks_.isNamedByPeople(known, file, isNumberedAnew);
   }
 
   /// Somebody may have filed what a program has saved anew, but not the backup.

@@ -277,7 +277,7 @@ class FileMatching {
   bool isPlayedIn(const Known& known, const Present& file) const;
   bool isPlayedIn(IAssetTag* record, IAssetTag* reading) const;
   bool isOtherPhoto(Known& known, Present& file) const;
-  bool isNamedByPeople(const Known& original, const Marks& photo);
+  bool isNamedByPeople(const Known& original, const Marks& photo, bool isNumberedAnew = false);
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
   bool showsOtherScan(Known& known, Present& file) const;

@@ -235,14 +235,19 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnUnderFormerNames) {
   for (const char* name : {"1.jpg", "2.jpg"}) EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
 }
 
-/// The next photo of a burst has the same second, unless the camera tells more of it.
+/// The next photo of a burst has the same second, unless the camera tells more of it, or had never taken another one
+/// then.
 TEST_F(NewPhotos, AreNoneAtAWholeSecondAfterAnEditAndANewNumber) {
-  for (const std::string third : {"42", "00"}) {
+  for (const std::string third : {"42", "00", "00 of a camera"}) {
+    const bool isOfCamera = third.ends_with("camera");
     std::vector<int32_t> ids;
     for (const int number : {1, 2, 3}) {
       const std::string name = std::to_string(number) + ".jpg";
       ids.push_back(add(name, number));
-      change(name, "-SubSecTimeOriginal=" + (number == 3 ? third : "00"));
+      change(name, "-SubSecTimeOriginal=" + (number == 3 ? third.substr(0, 2) : "00"));
+      for (const char* tag : {"-Model=X100", "-DateTimeOriginal+=1"}) {
+        if (isOfCamera) change(name, tag);
+      }
       run(name);
     }
     std::filesystem::remove(files_ / "1.jpg");
@@ -252,7 +257,7 @@ TEST_F(NewPhotos, AreNoneAtAWholeSecondAfterAnEditAndANewNumber) {
     }
     run("");
     EXPECT_EQ(fileOf(ids[0]), "missing") << third;
-    EXPECT_EQ(fileOf(ids[1]), third == "42" ? "1.jpg" : "missing") << third;
+    EXPECT_EQ(fileOf(ids[1]), third == "00" ? "missing" : "1.jpg") << third;
     for (const char* name : {"1.jpg", "2.jpg"}) std::filesystem::remove(files_ / name);
   }
 }
