@@ -1,27 +1,37 @@
 // Deleting records, their assets and single versions. Every question and every check comes before the first deletion.
+#include <sys/sysmacros.h>
+
+#include <array>
 #include <memory>
 #include <set>
 
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/util/scope_guard.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
 #include "interfaces/assets/medium_reference.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/fields/layout_table.h"
 #include "model/record/record_list.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
+#include "operations/query/query_values.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
 #include "operations/selection/xmp_files.h"
+#include "platform/system/file_on_disk.h"
+#include "platform/system/file_system.h"
+#include "services/databases/catalog_utilities.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
@@ -167,6 +177,39 @@ bool hasSourceAmong(std::span<const tRecordRec> records, const SelectedRecord& r
   return isFound;
 }
 
+/// A network disk that is mounted twice looks like two disks, and each of its files may have a record on both.
+std::vector<int32_t> recordsOnOtherMount(const SelectedRecord& record) {
+  const ErrorSilencer quiet;
+  const auto path = localFilePath(record.asset);
+  const auto file = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
+  std::vector<int32_t> found;
+  // A disk of this computer has one number, wherever it is mounted.
+  if (!file || major(file->device) != 0) return found;
+  const auto compare = [&](IAssetTag* other) {
+    const auto there = localFilePath(cataloging::accessOf(record.env, other));
+    const auto status = there ? platform::fileStatus(nativePath(*there)) : std::nullopt;
+    if (status && status->device != file->device && status->size == file->size && status->modified == file->modified &&
+        platform::mayBeSameFolder(platform::parentPath(nativePath(*path)), platform::parentPath(nativePath(*there)))) {
+      found.push_back(cataloging::idOf(other));
+    }
+    return true;
+  };
+  const auto layout = layoutOf(record.catalog, LayoutKind::kRecords);
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  const auto require = [&](Combination combination, const GUID& field, const ConditionValue& value) {
+    int32_t id = 0;
+    return cataloging::isIndexed(layout, field) && SUCCEEDED(layout->getFieldID(field, &id)) &&
+           value.addTo(query, combination, id, QueryOperator::kEqual);
+  };
+  const auto size = static_cast<int32_t>(std::min<uint64_t>(file->size, INT32_MAX));
+  if (layout && query &&
+      require(Combination::kOr, record_field_uid::kAssetName, ConditionValue::ofText(record.assetName)) &&
+      require(Combination::kAnd, record_field_uid::kDataSize, ConditionValue::of(pack_type::kLong, size))) {
+    allFoundRecords(record.catalog, query, compare, std::array{record_field_uid::kAssetRef});
+  }
+  return found;
+}
+
 /// What becomes of the other records that show a record's asset.
 enum class OtherRecords { kNone, kGoToo, kStay };
 
@@ -189,6 +232,10 @@ std::optional<OtherRecords> otherRecordsOf(const SelectedRecord& record, std::sp
       }
       others = OtherRecords::kGoToo;
     }
+  }
+  for (const int32_t id : recordsOnOtherMount(record)) {
+    if (std::ranges::find(doomed, tRecordRec{record.id.catalogID, id}) == doomed.end()) return OtherRecords::kStay;
+    others = OtherRecords::kGoToo;
   }
   return others;
 }

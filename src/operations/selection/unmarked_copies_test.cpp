@@ -1,4 +1,4 @@
-// Repeated moves to a disk whose files take no marks, such as one with FAT.
+// Repeated moves to a disk whose files take no marks, such as one with FAT, and disks that are mounted twice.
 #include <sched.h>
 #include <sys/mount.h>
 
@@ -7,6 +7,7 @@
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
+#include "services/values/asset_collections.h"
 
 namespace {
 
@@ -16,6 +17,13 @@ using namespace selection_testing;
 bool mountDisk(const char* folder) {
   return ::unshare(CLONE_NEWNS) == 0 && ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
          ::mount("disk", folder, "ramfs", 0, nullptr) == 0;
+}
+
+/// What lies in the disk's folder "disk" also lies at `again` then, as if that were another disk.
+bool mountAgain(const std::string& disk, const std::string& again) {
+  for (const char* name : {"/disk", "/none", "/work"}) require(platform::createFolder(disk + name));
+  const std::string layers = "lowerdir=" + disk + "/none,upperdir=" + disk + "/disk,workdir=" + disk + "/work";
+  return ::mount("again", again.c_str(), "overlay", 0, layers.c_str()) == 0;
 }
 
 TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
@@ -60,16 +68,37 @@ TEST_F(SelectionTest, AMoveToTheSameFolderOfADiskThatIsMountedTwiceLosesNothing)
   const char* const folder = target.path().c_str();
   if (!mountDisk(folder)) GTEST_SKIP() << "may not mount";
   const ScopeGuard unmount([&] { ::umount2(folder, MNT_DETACH); });
-  for (const char* name : {"disk", "none", "work"}) require(platform::createFolder(target / name));
-  const std::string layers =
-      "lowerdir=" + target / "none" + ",upperdir=" + target / "disk" + ",workdir=" + target / "work";
-  if (::mount("again", files.path().c_str(), "overlay", 0, layers.c_str()) != 0) GTEST_SKIP() << "no second mount";
+  if (!mountAgain(target.path(), files.path())) GTEST_SKIP() << "no second mount";
   const ScopeGuard unmountAgain([&] { ::umount2(files.path().c_str(), MNT_DETACH); });
 
   add(first, "photo.jpg", "picture");
   ASSERT_TRUE(platform::exists(target / "disk/photo.jpg"));
   EXPECT_TRUE(onAll(file(target / "disk")).MoveSelectedAssets(false, nullptr));
   EXPECT_EQ(platform::readFile(target / "disk/photo1.jpg"), "picture");
+}
+
+TEST_F(SelectionTest, AFileOnADiskThatIsMountedTwiceStaysWithTheLastOfItsRecords) {
+  const char* const folder = target.path().c_str();
+  if (!mountDisk(folder)) GTEST_SKIP() << "may not mount";
+  const ScopeGuard unmount([&] { ::umount2(folder, MNT_DETACH); });
+  if (!mountAgain(target.path(), files.path())) GTEST_SKIP() << "no second mount";
+  const ScopeGuard unmountAgain([&] { ::umount2(files.path().c_str(), MNT_DETACH); });
+
+  files.write("photo.jpg", "picture");
+  const std::string paths[] = {files / "photo.jpg", target / "disk/photo.jpg"};
+  const auto list = makeObject<CAssetCollection>();
+  for (const std::string& path : paths) list->addAsset(file(path));
+  require(first.collection->catalogAssets(list, {}, {}, 0, nullptr, nullptr));
+  ASSERT_EQ(total(), 2);
+  for (const bool isLast : {false, true}) {
+    const std::vector<int32_t> one{isLast ? 2 : 1};
+    CSelectionHelper helper(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &one,
+                            nullptr, false);
+    EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+    uerResetError_func();
+    EXPECT_EQ(platform::exists(paths[1]), !isLast);
+  }
+  EXPECT_EQ(total(), 0);
 }
 
 }  // namespace
