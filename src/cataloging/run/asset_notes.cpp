@@ -379,9 +379,10 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
       // That the newest text has been deleted at its place doesn't bring the old one back.
       const Digest outdated = outdatedNote(field.uid, text);
       const auto emptied = isNoted(outdated) ? emptiedPlace(tag, former, field.uid) : std::vector<Digest>();
+      notes.push_back(placeNote(field.uid, text));
       if (emptied.empty()) continue;
       append(notes, emptied);
-      append(notes, {placeNote(field.uid, text), outdated});
+      notes.push_back(outdated);
       values->deleteValue(field.uid);
       continue;
     }

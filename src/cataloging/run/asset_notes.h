@@ -143,7 +143,8 @@ class AssetNotes {
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
                       std::vector<Digest>& notes, bool isOnlyCopy = false);
   /// An asset may keep a text at two places, as photos do in XMP and IPTC, of which some programs change only one. If
-  /// both have once agreed, the record gets the newest text, wherever that is. Answers the notes about that.
+  /// both have once agreed, or one was empty, the record gets the newest text, wherever that is. Answers the notes
+  /// about that.
   std::vector<Digest> followOtherTexts(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former);
   /// Keywords that are new at either place join the others.
   static std::vector<Digest> joinOtherKeywords(IAssetTag* record, CCatalogerAssetTag& tag,

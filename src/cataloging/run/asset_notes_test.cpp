@@ -300,6 +300,23 @@ TEST_F(AssetNotes, TheNewTextCountsWhereAProgramHasChangedOneOfTwoPlaces) {
   }
 }
 
+TEST_F(AssetNotes, TheNewTextCountsAlsoAtAPlaceThatWasEmptyBefore) {
+  const std::string xmp = "-XMP-dc:Description=";
+  const std::string iptc = "-IPTC:Caption-Abstract=";
+  for (const auto& [first, second] : {std::pair(xmp, iptc), {iptc, xmp}}) {
+    SCOPED_TRACE(first);
+    write("red");
+    describe({"-XMP:City=Kiel", "-IPTC:City=Kiel", first + "Boats"});
+    const int32_t id = run("a.jpg").at(0).recordID;
+    for (const auto& [place, caption] : {std::pair(second, "Ships"), {first, "Ulm"}, {second, "Port"}}) {
+      EXPECT_EQ(textsAfter(id, {place + caption}), CXString(caption) + u"; (none)");
+    }
+  }
+  // The newest one is in XMP.
+  describe({xmp});
+  EXPECT_EQ(now(run("a.jpg").at(0).recordID, kCaption), u"(none)") << "No old text comes back.";
+}
+
 /// Programs that know only XMP leave the old texts in IPTC.
 TEST_F(AssetNotes, DeletingTheNewestTextsBringsNoOldOnesBack) {
   linkCategoriesToKeywords();
