@@ -228,15 +228,14 @@ bool areAnyFrom(std::span<const CLSID> filters, std::span<const int64_t> notes, 
       filters, [&](const CLSID& filter) { return std::ranges::count(notes, sourceNote(key, filter)) > 0; });
 }
 
-/// The notes on the place that had given the field its value, if somebody has deleted it there since, so that it comes
-/// from another place now. Nothing when a program has dropped that place altogether.
-std::vector<int64_t> emptiedPlace(CCatalogerAssetTag& tag, std::span<const int64_t> former, const GUID& field) {
-  const uint32_t key = keyOf(field);
-  auto places = sourceNotesIn(former, key);
-  if (const auto filter = tag.filterBehind(field)) std::erase(places, sourceNote(key, *filter));
-  const bool isThere = !places.empty() && areAnyFrom(tag.filtersWithAccessTo(field), places, key) &&
-                       !areAnyFrom(tag.filtersWithoutFindings(), places, key);
-  return isThere ? places : std::vector<int64_t>();
+/// Whether another place in the asset, which has nothing for the field, could have it. A program may also have dropped
+/// that place altogether.
+bool hasEmptyPlace(CCatalogerAssetTag& tag, const GUID& field) {
+  const auto behind = tag.filterBehind(field);
+  const auto without = tag.filtersWithoutFindings();
+  return std::ranges::any_of(tag.filtersWithAccessTo(field), [&](const CLSID& filter) {
+    return filter != behind && std::ranges::count(without, filter) == 0;
+  });
 }
 
 void append(std::vector<int64_t>& notes, const std::vector<int64_t>& more) {
@@ -378,10 +377,8 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
     if (other == tag.otherTexts().end()) {
       // That the newest text has been deleted at its place doesn't bring the old one back.
       const Digest outdated = outdatedNote(field.uid, text);
-      const auto emptied = isNoted(outdated) ? emptiedPlace(tag, former, field.uid) : std::vector<Digest>();
       notes.push_back(placeNote(field.uid, text));
-      if (emptied.empty()) continue;
-      append(notes, emptied);
+      if (!isNoted(outdated) || !hasEmptyPlace(tag, field.uid)) continue;
       notes.push_back(outdated);
       values->deleteValue(field.uid);
       continue;
@@ -418,8 +415,7 @@ std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record,
   const std::vector<CXString> parts = partsOf(*given);
   const std::vector<CXString> otherParts = partsOf(otherText);
   const std::vector<CXString> others = splitLines(otherText);
-  const auto emptied = otherText.isEmpty() ? emptiedPlace(tag, former, kKeywords) : std::vector<Digest>();
-  append(notes, emptied);
+  const bool isOtherEmpty = otherText.isEmpty() && hasEmptyPlace(tag, kKeywords);
   // A program that makes the first place takes over the keywords that it knows of the other one.
   const bool isMadeFromOther = isNewPlace && std::ranges::any_of(others, [&](const CXString& keyword) {
                                  return isNoted(keywordNote(keyword)) && isAmong(parts, keyword);
@@ -434,7 +430,7 @@ std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record,
     // What is gone at the other place stays, as some programs cut off a part of IPTC.
     const bool wasDropped = isNoted(settledNote({})) && isNoted(settledNote(keyword)) && !isNoted(keywordNote(keyword));
     const bool isAtBoth = isAmong(otherParts, keyword);
-    add(keyword, isAtBoth, wasDropped && !isAtBoth && (!emptied.empty() || !otherText.isEmpty()));
+    add(keyword, isAtBoth, wasDropped && !isAtBoth && (isOtherEmpty || !otherText.isEmpty()));
   }
   for (const CXString& keyword : others) {
     const bool isPassedOver = hasSettled ? isNoted(settledNote(keyword)) : !isNewPlace;
@@ -444,7 +440,7 @@ std::vector<AssetNotes::Digest> AssetNotes::joinOtherKeywords(IAssetTag* record,
     add(keyword, false, isPassedOver || isLeftOut || isSame);
   }
   const auto values = queryInterface<IAssetInformation>(record);
-  if (joined.isEmpty() && !emptied.empty()) {
+  if (joined.isEmpty() && isOtherEmpty) {
     notes.push_back(keywordNote({}));  // It tells that the others are known, though there are none.
     values->deleteValue(kKeywords);
   } else if (!joined.isEmpty() && joined != *given) {

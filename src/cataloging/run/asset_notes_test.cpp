@@ -311,10 +311,8 @@ TEST_F(AssetNotes, TheNewTextCountsAlsoAtAPlaceThatWasEmptyBefore) {
     for (const auto& [place, caption] : {std::pair(second, "Ships"), {first, "Ulm"}, {second, "Port"}}) {
       EXPECT_EQ(textsAfter(id, {place + caption}), CXString(caption) + u"; (none)");
     }
+    EXPECT_EQ(textsAfter(id, {second}), u"(none); (none)") << "No old text comes back.";
   }
-  // The newest one is in XMP.
-  describe({xmp});
-  EXPECT_EQ(now(run("a.jpg").at(0).recordID, kCaption), u"(none)") << "No old text comes back.";
 }
 
 /// Programs that know only XMP leave the old texts in IPTC.
