@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 
+#include "base/text/code_page.h"
 #include "base/text/utf8.h"
 
 namespace text {
@@ -43,12 +44,35 @@ bool isMisread(const std::u16string& letters, const std::u16string& second) {
   });
 }
 
+/// What the bytes from 0x80 on stand for in a code page with 256 letters.
+std::u16string upperHalfOf(uint32_t codePage) {
+  std::string bytes;
+  for (int byte = 0x80; byte <= 0xFF; ++byte) bytes += static_cast<char>(byte);
+  return fromCodePage(codePage, bytes).value_or(std::u16string(bytes.size(), u'?'));
+}
+
+/// Whether a program has written the second text in the encoding of its country, which nothing in the file tells, so
+/// that it was read in the Western one.
+bool isOfOtherCountry(const std::u16string& letters, const std::u16string& second) {
+  static const std::u16string western = upperHalfOf(1252);
+  // Those of Central Europe, Cyrillic, Greek, Turkish and the Baltic, and the one of old Macintosh programs.
+  static const std::array others{upperHalfOf(1250), upperHalfOf(1251), upperHalfOf(1253),
+                                 upperHalfOf(1254), upperHalfOf(1257), upperHalfOf(10000)};
+  return std::ranges::any_of(others, [&](const std::u16string& other) {
+    return std::ranges::equal(letters, second, [&](char16_t letter, char16_t read) {
+      if (letter < 0x80) return letter == read;
+      const size_t place = other.find(letter);
+      return read == (place < western.size() ? western[place] : u'?');
+    });
+  });
+}
+
 /// Programs that take the text for one in another encoding write a question mark, or a letter for each byte, where it
 /// has letters that English doesn't know.
 bool isGarbled(const std::u16string& letters, const std::u16string& second) {
   const auto isLost = [](char16_t letter, char16_t mark) { return letter >= 0x80 && mark == u'?'; };
   return std::ranges::equal(letters, second, [&](char16_t a, char16_t b) { return a == b || isLost(a, b); }) ||
-         isMisread(letters, second);
+         isMisread(letters, second) || isOfOtherCountry(letters, second);
 }
 
 }  // namespace

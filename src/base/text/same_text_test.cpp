@@ -13,11 +13,16 @@ TEST(SameText, MayBeBrokenCutOrGarbledButNotCorrected) {
   EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"Möwe in ?ód?"));
   EXPECT_TRUE(isSameText(u"Порт", u"????"));
   EXPECT_TRUE(isSameText(u"Порт", u"РџРѕСЂС‚"));
+  // Encodings of Russia, Poland and old Macintosh programs.
+  EXPECT_TRUE(isSameText(u"Порт", u"Ïîðò"));
+  EXPECT_TRUE(isSameText(u"Łódź", u"£ódŸ"));
+  EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"Mšwe in ?—d?"));
   // Other words, of as many letters as the first one has bytes.
   for (const auto& [text, other] :
        {std::pair(u"Порт", u"Море"), {u"Море", u"Каникулы"}, {u"Юг", u"Мама"}, {u"海", u"水族館"}}) {
     EXPECT_FALSE(isSameText(text, other));
   }
   EXPECT_FALSE(isSameText(u"Mowe", u"Möwe"));
+  EXPECT_FALSE(isSameText(u"Müwe", u"Möwe"));
   EXPECT_FALSE(isSameText(u"Boats", u"Boats?"));
 }
