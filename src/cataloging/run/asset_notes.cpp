@@ -377,15 +377,18 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
     if (other == tag.otherTexts().end()) {
       // That the newest text has been deleted at its place doesn't bring the old one back.
       const Digest outdated = outdatedNote(field.uid, text);
-      notes.push_back(placeNote(field.uid, text));
       if (!isNoted(outdated) || !hasEmptyPlace(tag, field.uid)) continue;
-      notes.push_back(outdated);
+      append(notes, {placeNote(field.uid, text), outdated});
       values->deleteValue(field.uid);
       continue;
     }
     const bool isSame = text::isSameText(text, other->second, field.uid == kCaption);
-    const bool isKnown = isNoted(placeNote(field.uid, text));
-    const bool isOtherKnown = isNoted(placeNote(field.uid, other->second));
+    // The record may have got it while the other place was empty.
+    const auto wasThere = [&](const CXString& each) {
+      return isNoted(placeNote(field.uid, each)) || isNoted(digestOf(field, each));
+    };
+    const bool isKnown = wasThere(text);
+    const bool isOtherKnown = wasThere(other->second);
     // Some photos tell which place is newer, so that the one with the record's text has become the other.
     const bool wasNewest = isNoted(newestNote(field.uid, other->second));
     // If they have never agreed, a new text at the other place may be meant for something else.
