@@ -1,5 +1,6 @@
 // The controls of the gallery, worked by keys and clicks.
 #include <QtGui/qevent.h>
+#include <QAction>
 #include <QApplication>
 #include <QDialog>
 #include <QFileSystemModel>
@@ -281,6 +282,26 @@ TEST_F(Controls, TheNameOfANewFileIsFreeInTheFolderThatIsOpened) {
   });
   EXPECT_TRUE(dialog.AskForFileName(u"Save", u"New", 0, nullptr, window, u"kcf", 0, u"Catalogs|*.kcf|"));
   EXPECT_EQ(dialog.GetFileSpec().GetFullPath().toUtf8(), folder / "Trips/New 3.kcf");
+}
+
+TEST_F(Controls, AFolderThatLooksEmptyInASaveDialogCannotBeDeletedThere) {
+  const TempFolder folder;
+  folder.write("Photos/a.jpg", "");
+  ZT_FileSaveAs_Dialog dialog;
+  dialog.SetDefaultLocation(ZT_FileSpec(folder / "", true));
+  thenRun([&] {
+    auto* open = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    auto* list = open->findChild<QTreeView*>("treeView");
+    list->setFocus();
+    list->setCurrentIndex(open->findChild<QFileSystemModel*>()->index(QString::fromStdString(folder / "Photos")));
+    EXPECT_FALSE(open->findChild<QAction*>("qt_delete_action")->isVisible());
+    pressKey("Delete");
+    thenRun([open] {
+      EXPECT_EQ(QApplication::activeModalWidget(), open);
+      while (QWidget* top = QApplication::activeModalWidget()) top->close();
+    });
+  });
+  EXPECT_FALSE(dialog.AskForFileName(u"Save", u"New", 0, nullptr, window, u"kcf", 0, u"Catalogs|*.kcf|"));
 }
 
 TEST_F(Controls, ATipGoesWithItsPane) {

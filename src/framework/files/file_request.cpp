@@ -1,6 +1,7 @@
 #include "framework/files/file_request.h"
 
 #include <QAbstractItemView>
+#include <QAction>
 #include <QApplication>
 #include <QButtonGroup>
 #include <QCompleter>
@@ -17,6 +18,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
+#include <QShortcut>
 #include <QTreeView>
 #include <QWindow>
 #include <algorithm>
@@ -110,6 +112,15 @@ class FileDialog final : public QFileDialog {
     name_->completer()->popup()->installEventFilter(this);
     connect(list_->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             [this] { typed_ = typed_ && name_->hasFocus(); });
+  }
+
+  /// Qt would delete whole folders for good, while those full of photos look empty here: only files of the types that
+  /// are asked for are listed.
+  void preventDeleting() {
+    if (auto* command = findChild<QAction*>("qt_delete_action")) command->setVisible(false);
+    for (auto* shortcut : findChildren<QShortcut*>()) {
+      if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
+    }
   }
 
  private:
@@ -241,6 +252,7 @@ FileAnswer askForFiles(const FileRequest& request) {
   const QPointer<FileDialog> dialog = new FileDialog(owner ? owner->window() : QApplication::activeWindow());
   configure(*dialog, request);
   dialog->preferTypedNames();
+  dialog->preventDeleting();
   widenColumns(*dialog);
   const QButtonGroup* choices = addChoices(*dialog, request);
   addFolderButton(*dialog, request.folderButton);
