@@ -284,19 +284,26 @@ TEST_F(Controls, TheNameOfANewFileIsFreeInTheFolderThatIsOpened) {
   EXPECT_EQ(dialog.GetFileSpec().GetFullPath().toUtf8(), folder / "Trips/New 3.kcf");
 }
 
-TEST_F(Controls, AFolderThatLooksEmptyInASaveDialogCannotBeDeletedThere) {
+TEST_F(Controls, AFileDialogNeitherMovesNorDeletesWhatItLists) {
   const TempFolder folder;
-  folder.write("Photos/a.jpg", "");
+  for (const char* name : {"Trips.kcf", "Photos/a.jpg"}) folder.write(name, "");
   ZT_FileSaveAs_Dialog dialog;
   dialog.SetDefaultLocation(ZT_FileSpec(folder / "", true));
   thenRun([&] {
     auto* open = qobject_cast<QDialog*>(QApplication::activeModalWidget());
     auto* list = open->findChild<QTreeView*>("treeView");
-    list->setFocus();
-    list->setCurrentIndex(open->findChild<QFileSystemModel*>()->index(QString::fromStdString(folder / "Photos")));
-    EXPECT_FALSE(open->findChild<QAction*>("qt_delete_action")->isVisible());
+    while (list->model()->rowCount(list->rootIndex()) < 2) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const auto placeOf = [&](const char* name) {
+      const auto row = open->findChild<QFileSystemModel*>()->index(QString::fromStdString(folder / name));
+      const QPoint place = list->visualRect(row).center();
+      return gui::Point{place.x(), place.y()};
+    };
+    dragMouse(*list->viewport(), placeOf("Trips.kcf"), placeOf("Photos"));
     pressKey("Delete");
-    thenRun([open] {
+    thenRun([open, list] {
+      // The drag has only selected.
+      EXPECT_EQ(list->currentIndex().data().toString().toStdString(), "Photos");
+      EXPECT_FALSE(open->findChild<QAction*>("qt_delete_action")->isVisible());
       EXPECT_EQ(QApplication::activeModalWidget(), open);
       while (QWidget* top = QApplication::activeModalWidget()) top->close();
     });

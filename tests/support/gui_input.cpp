@@ -86,12 +86,13 @@ void moveMouse(gui::Widget& widget, gui::Point to) {
   });
 }
 
-void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to) {
-  QWidget* native = widget.native();
+void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to) { dragMouse(*widget.native(), from, to); }
+
+void dragMouse(QWidget& widget, gui::Point from, gui::Point to) {
   // Placed now, since the drag may move the widget; queued one by one, since the press may run a loop of its own.
-  const auto queueMouse = [native](QEvent::Type type, QPoint point) {
-    const QPoint inWindow = native->mapTo(native->window(), point);
-    queue([=, window = QPointer(native->window()->windowHandle()), onScreen = native->mapToGlobal(point)] {
+  const auto queueMouse = [&widget](QEvent::Type type, QPoint point) {
+    const QPoint inWindow = widget.mapTo(widget.window(), point);
+    queue([=, window = QPointer(widget.window()->windowHandle()), onScreen = widget.mapToGlobal(point)] {
       const Qt::MouseButton changed = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
       const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
       QMouseEvent event(type, inWindow, onScreen, changed, held, Qt::NoModifier);

@@ -10,6 +10,8 @@
 
 #include "platform/gui/types.h"
 
+class QWidget;
+
 namespace gui {
 class Widget;
 class WindowShell;
@@ -25,6 +27,8 @@ void click(gui::Widget& widget, gui::Point point, std::chrono::milliseconds sinc
 void moveMouse(gui::Widget& widget, gui::Point to);
 /// Presses at `from`, moves in two steps and lets go at `to`.
 void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to);
+/// In one of Qt's own dialogs.
+void dragMouse(QWidget& widget, gui::Point from, gui::Point to);
 void clickCloseBox(gui::WindowShell& window);
 /// Runs `step` in turn with the queued input.
 void thenRun(std::function<void()> step);

@@ -114,9 +114,13 @@ class FileDialog final : public QFileDialog {
             [this] { typed_ = typed_ && name_->hasFocus(); });
   }
 
-  /// Qt would delete whole folders for good, while those full of photos look empty here: only files of the types that
-  /// are asked for are listed.
-  void preventDeleting() {
+  /// People only choose files here. Qt would move one without a word when a drag over the list ends at a folder. It
+  /// would also delete whole folders for good, while those full of photos look empty: only files of the types that are
+  /// asked for are listed.
+  void leaveFilesAlone() {
+    for (const char* view : {"listView", "treeView"}) {
+      if (auto* list = findChild<QAbstractItemView*>(view)) list->setDragDropMode(QAbstractItemView::NoDragDrop);
+    }
     if (auto* command = findChild<QAction*>("qt_delete_action")) command->setVisible(false);
     for (auto* shortcut : findChildren<QShortcut*>()) {
       if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
@@ -252,7 +256,7 @@ FileAnswer askForFiles(const FileRequest& request) {
   const QPointer<FileDialog> dialog = new FileDialog(owner ? owner->window() : QApplication::activeWindow());
   configure(*dialog, request);
   dialog->preferTypedNames();
-  dialog->preventDeleting();
+  dialog->leaveFilesAlone();
   widenColumns(*dialog);
   const QButtonGroup* choices = addChoices(*dialog, request);
   addFolderButton(*dialog, request.folderButton);
