@@ -1,7 +1,6 @@
 #include "framework/files/file_request.h"
 
 #include <QAbstractItemView>
-#include <QAction>
 #include <QApplication>
 #include <QButtonGroup>
 #include <QCompleter>
@@ -18,7 +17,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
-#include <QShortcut>
 #include <QTreeView>
 #include <QWindow>
 #include <algorithm>
@@ -112,19 +110,6 @@ class FileDialog final : public QFileDialog {
     name_->completer()->popup()->installEventFilter(this);
     connect(list_->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             [this] { typed_ = typed_ && name_->hasFocus(); });
-  }
-
-  /// People only choose files here. Qt would move one without a word when a drag over the list ends at a folder. It
-  /// would also delete whole folders for good, while those full of photos look empty: only files of the types that are
-  /// asked for are listed.
-  void leaveFilesAlone() {
-    for (const char* view : {"listView", "treeView"}) {
-      if (auto* list = findChild<QAbstractItemView*>(view)) list->setDragDropMode(QAbstractItemView::NoDragDrop);
-    }
-    if (auto* command = findChild<QAction*>("qt_delete_action")) command->setVisible(false);
-    for (auto* shortcut : findChildren<QShortcut*>()) {
-      if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
-    }
   }
 
  private:
@@ -256,7 +241,6 @@ FileAnswer askForFiles(const FileRequest& request) {
   const QPointer<FileDialog> dialog = new FileDialog(owner ? owner->window() : QApplication::activeWindow());
   configure(*dialog, request);
   dialog->preferTypedNames();
-  dialog->leaveFilesAlone();
   widenColumns(*dialog);
   const QButtonGroup* choices = addChoices(*dialog, request);
   addFolderButton(*dialog, request.folderButton);

@@ -1,6 +1,10 @@
 #include "platform/gui/style.h"
 
+#include <QAbstractItemView>
+#include <QAction>
+#include <QFileDialog>
 #include <QProxyStyle>
+#include <QShortcut>
 #include <QStyleOption>
 #include <algorithm>
 #include <optional>
@@ -28,6 +32,19 @@ class VisibleOutline {
   std::optional<QPalette> kept_;
 };
 
+/// People only choose files there. Qt would move one without a word when a drag over the list ends at a folder. It
+/// would also delete whole folders for good, while those full of photos look empty: only files of the types that are
+/// asked for are listed.
+void letNothingChange(const QFileDialog& dialog) {
+  for (const char* view : {"listView", "treeView"}) {
+    if (auto* list = dialog.findChild<QAbstractItemView*>(view)) list->setDragDropMode(QAbstractItemView::NoDragDrop);
+  }
+  if (auto* command = dialog.findChild<QAction*>("qt_delete_action")) command->setVisible(false);
+  for (auto* shortcut : dialog.findChildren<QShortcut*>()) {
+    if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
+  }
+}
+
 /// Themes seldom name the colour of a field's prompt, for which Qt then takes black.
 class Style final : public QProxyStyle {
  public:
@@ -40,6 +57,12 @@ class Style final : public QProxyStyle {
     QColor prompt = palette.color(QPalette::Active, QPalette::Text);
     prompt.setAlpha(kHalfOpaque);
     palette.setColor(QPalette::PlaceholderText, prompt);
+  }
+
+  /// Every dialog passes here before it is shown, also one that another dialog of Qt opens.
+  void polish(QWidget* widget) override {
+    QProxyStyle::polish(widget);
+    if (const auto* dialog = qobject_cast<QFileDialog*>(widget)) letNothingChange(*dialog);
   }
 
   void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -1,4 +1,4 @@
-// How Qt's controls are drawn. For this folder only.
+// How Qt's controls are drawn, and what its file dialogs leave alone. For this folder only.
 #pragma once
 
 class QColor;
