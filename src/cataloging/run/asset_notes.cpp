@@ -115,9 +115,11 @@ uint32_t keyOfChanges() { return keyOf(kRecordModified, u"\r"); }
 /// Under which the notes keep the values from a metadata template, by a part of their digests.
 uint32_t keyOfTemplate() { return keyOf(kRecordCreated, u"\r"); }
 
+uint32_t keyOfPlaces() { return keyOf(kAssetName, u"\r"); }
+
 /// A note that one of two places in the asset has had this text for the field.
 int64_t placeNote(const GUID& field, const CXString& text) {
-  return static_cast<int64_t>(uint64_t{keyOf(kAssetName, u"\r")} << 32 | keyOf(field, text));
+  return static_cast<int64_t>(uint64_t{keyOfPlaces()} << 32 | keyOf(field, text));
 }
 
 /// A note that the record has got the text of that place.
@@ -369,23 +371,25 @@ std::vector<AssetNotes::Digest> AssetNotes::followOtherTexts(IAssetTag* record, 
                                                              std::span<const Digest> former) {
   std::vector<Digest> notes = joinOtherKeywords(record, tag, former);
   const auto values = queryInterface<IAssetInformation>(record);
+  const auto isNoted = [&](Digest note) { return std::ranges::binary_search(former, note); };
+  // Former versions have noted a text only where both places had one, and the first ones no places at all.
+  const bool tellsOfPlaces = isNoted(settledNote({})) || !sourceNotesIn(former, keyOfPlaces()).empty();
   for (const Field& field : fields()) {
     const auto other = tag.otherTexts().find(field.uid);
     if (field.uid == kKeywords || !tag.filterBehind(field.uid)) continue;
     const CXString text = textOf(values, field.uid).value_or(CXString());
-    const auto isNoted = [&](Digest note) { return std::ranges::binary_search(former, note); };
     if (other == tag.otherTexts().end()) {
       // That the newest text has been deleted at its place doesn't bring the old one back.
       const Digest outdated = outdatedNote(field.uid, text);
+      notes.push_back(placeNote(field.uid, text));
       if (!isNoted(outdated) || !hasEmptyPlace(tag, field.uid)) continue;
-      append(notes, {placeNote(field.uid, text), outdated});
+      notes.push_back(outdated);
       values->deleteValue(field.uid);
       continue;
     }
     const bool isSame = text::isSameText(text, other->second, field.uid == kCaption);
-    // The record may have got it while the other place was empty.
     const auto wasThere = [&](const CXString& each) {
-      return isNoted(placeNote(field.uid, each)) || isNoted(digestOf(field, each));
+      return isNoted(placeNote(field.uid, each)) || (tellsOfPlaces && isNoted(digestOf(field, each)));
     };
     const bool isKnown = wasThere(text);
     const bool isOtherKnown = wasThere(other->second);

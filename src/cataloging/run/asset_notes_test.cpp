@@ -347,6 +347,20 @@ TEST_F(AssetNotes, NoOldTextComesBackFromAPlaceWhereAProgramHasChangedAnotherOne
   }
 }
 
+/// As when a program has saved it without texts, and it comes back out of a backup. Catalogs of the first versions say
+/// as little about the two places.
+TEST_F(AssetNotes, NoOldTextComesBackWhereTheRecordDoesNotTellWhatWasInThePhoto) {
+  const std::string moment = "-DateTimeOriginal=2024:05:01 10:00:07";
+  write("red");
+  describe({moment, "-XMP-dc:Description=Ships", "-IPTC:Caption-Abstract=Boats"});
+  const std::string whole = files_.read("a.jpg");
+  const int32_t id = run("a.jpg").at(0).recordID;
+  write("darkred");
+  EXPECT_EQ(textsAfter(id, {moment}), u"Ships; (none)");
+  files_.write("a.jpg", whole);
+  EXPECT_EQ(textsAfter(id, {"-XMP:Label=Red"}), u"Ships; (none)");
+}
+
 TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
   linkCategoriesToKeywords();
   write("red");
