@@ -84,7 +84,11 @@ bool hasSameLetters(std::u16string_view text, std::u16string_view second) {
 bool isSameText(std::u16string_view text, std::u16string_view second, bool isCaption) {
   const std::u16string letters = lettersOf(text);
   const std::u16string others = lettersOf(second);
-  return letters == others || (isFull(second, isCaption) && letters.starts_with(others)) || isGarbled(letters, others);
+  // Programs write one question mark for a smiley, or one for each half of it.
+  std::u16string halved = letters;
+  const bool hasPairs = std::erase_if(halved, isLowSurrogate) > 0;
+  return letters == others || (isFull(second, isCaption) && letters.starts_with(others)) ||
+         isGarbled(letters, others) || (hasPairs && isGarbled(halved, others));
 }
 
 }  // namespace text

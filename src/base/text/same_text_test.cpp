@@ -12,6 +12,8 @@ TEST(SameText, MayBeBrokenCutOrGarbledButNotCorrected) {
   EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"MÃ¶we in Å\u0081Ã³dÅº"));
   EXPECT_TRUE(isSameText(u"Möwe in Łódź", u"Möwe in ?ód?"));
   EXPECT_TRUE(isSameText(u"Порт", u"????"));
+  EXPECT_TRUE(isSameText(u"Möwe 😀", u"Möwe ?"));
+  EXPECT_TRUE(isSameText(u"Möwe 😀", u"Möwe ??"));
   EXPECT_TRUE(isSameText(u"Порт", u"РџРѕСЂС‚"));
   // Encodings of Russia, Poland and old Macintosh programs.
   EXPECT_TRUE(isSameText(u"Порт", u"Ïîðò"));
