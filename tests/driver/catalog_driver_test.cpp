@@ -386,6 +386,9 @@ TEST_F(CatalogDriver, CaptionsComeWithLettersAtTheTopOfADiskThatIsCopied) {
   if (std::system(("cd '" + folder_.path() + "' && " + disk + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
   run("add c.kcf /media/disk0", disk);
   run("enter c.kcf 1.txt Notes Ann", disk);
+  // Disks of one make come to the same place in turn.
+  for (const std::string name : {"3.txt", "4.txt", "5.txt"}) folder_.write("other/" + name, "Dear " + name);
+  run("add c.kcf /media/disk0", plugged({"other"}));
   for (const std::string copying : {"-a", "-r"}) {  // With and without the times of the files.
     fs::copy_file(folder_ / "c.kcf", folder_ / (copying + ".kcf"));
     runTool({"cp", copying, folder_ / "main", folder_ / ("bigger" + copying)});

@@ -260,10 +260,12 @@ std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) cons
   if (!place.empty()) expected->path = std::move(place);
   const std::string path = placeOfWaiting(expected->path);
   const bool isWaiting = path != expected->path;
-  return Known{{path, stateOf(values), seriesOf(path), cataloging::momentOf(cataloger_.env_, record),
-                cataloging::identityOf(cataloger_.env_, record), cataloging::contentsOf(cataloger_.env_, record)},
-               {idOf(record)},
-               isWaiting};
+  Known known{{path, stateOf(values), seriesOf(path), cataloging::momentOf(cataloger_.env_, record),
+               cataloging::identityOf(cataloger_.env_, record), cataloging::contentsOf(cataloger_.env_, record)},
+              {idOf(record)},
+              isWaiting};
+  known.disk = std::move(expected->medium);
+  return known;
 }
 
 /// Nothing for an empty file, which may have yet to be written.
@@ -902,12 +904,12 @@ bool FileMatching::showsSuccessorOfOriginal(const Known& known) {
       const bool hasLeft = former->isWaiting || hasGone(cataloger_.env_, original);
       compare(former->path, hasLeft && !hasSamePicture(id, former->path));
     }
-    if (former) disks.insert(diskOf(*former));
+    if (former) disks.insert(former->disk);
   }
   for (const Known& other : recordsOfNameAndSize(*file)) {
     if (other.isWaiting || other.contents != file->contents || countCommonNames(other.path, known.path) < 2) continue;
     compare(other.path, timeOfCataloging(other, kRecordCreated) > timeOfCataloging(known, kRecordModified) &&
-                            (AssetNotes::hasInherited(record) || disks.contains(diskOf(other))));
+                            (AssetNotes::hasInherited(record) || disks.contains(other.disk)));
   }
   return isFirstNext;
 }

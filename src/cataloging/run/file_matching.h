@@ -201,6 +201,9 @@ class FileMatching {
     bool isRespelled = false;  ///< The case or the accents of its path have changed, which still leads there.
     bool isDescribed = false;  ///< In the record of another version of its photo.
     std::string now{};
+    std::string disk{};  ///< Empty for a fixed one of this computer. Others may come to the same place in turn.
+
+    std::string folder() const { return disk + ':' + platform::parentPath(path); }
   };
   struct Present : Marks {
     bool isOfExactTime;           ///< And not of a whole second, as many files are.
@@ -392,7 +395,6 @@ class FileMatching {
   std::string originIn(const std::string& path) const;
   std::string findFiledBeforeNext(Known& known, Present& there);
   bool mayBeFiledBeforeNext(const Present& file) const;
-  std::string diskOf(const Known& known) const;
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);

@@ -185,7 +185,7 @@ bool isToldByPicture(IAssetTag* record, const std::string& path) {
 
 /// Several records may have read one file.
 std::vector<FileMatching::Known> FileMatching::united(std::vector<Known> all) {
-  const auto fileOf = [](const Known& known) { return std::tie(known.path, known.isWaiting, known.state); };
+  const auto fileOf = [](const Known& known) { return std::tie(known.disk, known.path, known.isWaiting, known.state); };
   std::ranges::sort(all, {}, fileOf);
   std::vector<Known> files;
   for (Known& known : all) {
@@ -276,11 +276,10 @@ bool FileMatching::allBeside(const Known& known, const std::function<bool(const 
   const auto own = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   const auto names = own ? textOf(own, kFolderName) : std::nullopt;
   if (!names) return false;
-  const std::string folder = platform::parentPath(known.path);
   const bool mayHaveGone = hasGone(cataloger_.env_, queryInterface<IAssetTag>(own.get()));
   const auto visitOwn = [&](IAssetTag* record) {
     const auto other = marksOf(record);
-    const bool isBeside = other && platform::parentPath(other->path) == folder;
+    const bool isBeside = other && other->folder() == known.folder();
     return !isBeside || (!mayHaveGone && hasGone(cataloger_.env_, record)) || visit(*other);
   };
   if (names->isEmpty()) return allAtTopOf(textOf(own, kVolumeName).value_or(CXString()), visitOwn, kMarks);
@@ -1150,12 +1149,6 @@ bool FileMatching::mayBeFiledBeforeNext(const Present& file) const {
   return std::ranges::any_of(recordsUnlessCommon(name, {{kAssetName, nameOf(name)}}), isReplaced);
 }
 
-std::string FileMatching::diskOf(const Known& known) const {
-  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  const auto place = record ? referencedFile(cataloger_.env_, record) : std::nullopt;
-  return place ? place->medium : std::string();
-}
-
 /// Whether the copy may as well be that of another record, which is described in another way. Projects begin with the
 /// same forms, and the next one's lie as near to those of several. But on yet another disk, that may be a backup.
 bool FileMatching::isSharedForm(const Known& known, Present& copy) {
@@ -1163,7 +1156,7 @@ bool FileMatching::isSharedForm(const Known& known, Present& copy) {
   return std::ranges::any_of(others, [&](const Known& other) {
     return other.path != known.path && other.path != copy.path &&
            countCommonNames(other.path, copy.path) >= countCommonNames(known.path, copy.path) &&
-           (!isOnDiskAway(other) || diskOf(other) == diskOf(known)) && !addsNothingTo(known, other) &&
+           (!isOnDiskAway(other) || other.disk == known.disk) && !addsNothingTo(known, other) &&
            !addsNothingTo(other, known);
   });
 }
@@ -1857,8 +1850,7 @@ bool FileMatching::isFolderGone(const Known& known) {
 
 /// Whether others of the file's folder still lie there, so that no folder which has them is the renamed one.
 bool FileMatching::doesFolderKeepFiles(const Known& known) {
-  const std::string folder = platform::parentPath(known.path);
-  const auto [answer, isNew] = folderKeepsFiles_.try_emplace(folder);
+  const auto [answer, isNew] = folderKeepsFiles_.try_emplace(known.folder());
   if (!isNew) return answer->second;
   const auto isElsewhere = [&](const Known& other) {
     answer->second = !other.identity.empty() && platform::lastingIdentityOnDisk(other.path) == other.identity;
@@ -1870,7 +1862,7 @@ bool FileMatching::doesFolderKeepFiles(const Known& known) {
 
 /// Whether the folder has files of all names that records know from this one's, or of most, and at least so many.
 bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, bool orMost, int fewest) {
-  const auto [answer, isNew] = renamed_.try_emplace({platform::parentPath(known.path), folder, orMost});
+  const auto [answer, isNew] = renamed_.try_emplace({known.folder(), folder, orMost});
   if (!isNew) return answer->second >= fewest;
   int all = 0;
   int here = 0;
@@ -1902,9 +1894,8 @@ bool FileMatching::hasComeWithDisk(const Known& known, IAssetTag* copy, const st
   const auto present = textOf(queryInterface<IAssetInformation>(copy), kFolderName);
   const bool isSamePlace = place && present && (place->isEmpty() || (u"/" + *present).endsWith(u"/" + *place));
   if (!isSamePlace || known.path == path || platform::fileName(known.path) != platform::fileName(path)) return false;
-  const std::string formerFolder = platform::parentPath(known.path);
   const std::string folder = platform::parentPath(path);
-  const auto [answer, isNew] = comeWithDisk_.try_emplace({formerFolder, folder});
+  const auto [answer, isNew] = comeWithDisk_.try_emplace({known.folder(), folder});
   if (!isNew) return answer->second;
   int all = 0;
   int here = 0;
