@@ -368,8 +368,9 @@ TEST_F(CatalogDriver, CaptionsStayWithScansAtTheTopOfAnExternalDisk) {
               UnorderedElementsAre("/media/disk0/scan1.png\t", "/media/disk0/scan2.png\tpage1",
                                    "/media/disk0/scan3.png\tpage2", "/media/disk0/scan4.png\tpage3"));
 
-  // The name of one that was deleted goes to the next.
+  // The name of one that was deleted goes to the next. Memory sticks don't tell when that has changed their top.
   fs::remove(folder_ / "main/scan4.png");
+  runTool({"touch", "-d", "1970-01-02", folder_ / "main"});
   run("add c.kcf /media/disk0", disk);
   scan("5", "scan4.png");
   run("add c.kcf /media/disk0", disk);

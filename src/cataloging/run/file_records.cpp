@@ -746,9 +746,11 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
     auto known = record ? marksOf(record) : std::nullopt;
-    // Whatever goes from a folder changes it. While a drive is closed, the folder shows that was there before.
+    // While a drive is closed, the folder shows that was there before. Whatever goes from a folder changes it, but
+    // recorders and memory sticks don't note that.
+    const bool isDiskHere = known && !known->disk.empty() && !placeOnMedium(cataloger_.env_, record).empty();
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
-                        status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
+                        (isDiskHere || status->modified.seconds >= timeOfCataloging(*known, kRecordCreated)) &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
     if (isLost) lost.push_back(std::move(*known));
   }
