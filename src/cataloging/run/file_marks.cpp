@@ -939,8 +939,13 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
     auto there = status->changed.seconds > cataloged ? marksOf(known.path) : std::nullopt;
     return there && isHardlyFileOf(known, *there);
   }
-  return status && folder && isOriginal(known, path) &&
-         (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
+  if (!status || !folder || !isOriginal(known, path)) return false;
+  // Most external disks don't tell when somebody has moved a file, but when its present folder has got something.
+  const auto around = platform::fileStatus(platform::parentPath(path));
+  const bool hasComeHere = status->created.seconds == timeOfCataloging(known, kAssetCreated) && around &&
+                           around->modified.seconds > cataloged;
+  return isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged ||
+         hasComeHere;
 }
 
 /// Without links, and without hidden ones, where programs keep things for themselves.

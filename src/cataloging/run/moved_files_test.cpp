@@ -1799,6 +1799,33 @@ TEST_F(MovedFiles, KeepTheirRecordsOnTheDiskOfAnotherComputer) {
   EXPECT_NE(recordsOf("office/2.txt"), std::vector{ids[1]}) << "The other one may have it mounted at the former place.";
 }
 
+/// Most external disks don't tell their files apart for long, nor when one was moved, but when a folder has got one.
+TEST_F(MovedFiles, KeepTheirRecordsOnDisksThatTellLittleWhenTheNextOneGetsTheName) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  constexpr std::chrono::hours kHour(1);
+  const auto now = fs::file_time_type::clock::now();
+  fs::create_directory(files_ / "filed");
+  for (const std::string name : {"moved.txt", "copied.txt"}) {
+    const std::string file = files_.write("letters/" + name, "Dear Ann");
+    fs::last_write_time(file, now - kHour);
+    describe("letters/" + name, "Ann");
+    changeReference("letters/" + name, [](Pack& reference) { reference.remove("Idty"_fcc); });
+    const auto tag = recordOf("letters/" + name);
+    queryInterface<IAssetInformation>(tag.get())->setDate(kRecordCreated, oiuCurrentTime() + 3600);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  }
+  fs::rename(files_ / "letters/moved.txt", files_ / "filed/moved.txt");
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  copy("letters/copied.txt", "filed/copied.txt");
+  fs::last_write_time(files_ / "filed/copied.txt", now - kHour);
+  for (const std::string name : {"moved.txt", "copied.txt"}) files_.write("letters/" + name, "Dear Bob and Cid");
+  fs::last_write_time(files_ / "filed", now + 2 * kHour);
+  run("");
+  EXPECT_EQ(captionOf("filed/moved.txt"), "Ann;");
+  EXPECT_EQ(captionOf("letters/moved.txt"), "(none);");
+  EXPECT_EQ(captionOf("letters/copied.txt"), "Ann;") << "Somebody goes on with it.";
+}
+
 /// Those who reach a disk over the network see its files born at other times, and written at coarser ones.
 TEST_F(MovedFiles, KeepTheirRecordsWhicheverComputerCatalogsThem) {
   const std::string file = files_.write("scans/1.txt", "an offer");
