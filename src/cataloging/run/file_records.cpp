@@ -247,7 +247,7 @@ bool FileMatching::allInFolder(const std::string& folder, const CXString& names,
 /// All records of files at the top of a volume or a share. That has no name, and no index finds a text that is empty.
 bool FileMatching::allAtTopOf(const CXString& volume, const std::function<bool(IAssetTag* record)>& visit,
                               std::span<const GUID> fields) const {
-  constexpr int kMostOnVolume = 10'000;
+  constexpr int kMostOnVolume = 100'000;
   const auto query = volume.isEmpty() ? nullptr : queryFor({{kVolumeName, ConditionValue::ofText(volume)}});
   std::vector<GUID> wanted(fields.begin(), fields.end());
   wanted.push_back(kFolderName);
