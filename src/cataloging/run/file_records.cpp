@@ -1074,9 +1074,9 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, Present& file) {
   const auto status = platform::fileStatus(file.path);
   const bool isFiled = hasMoved(status);
-  const bool isSavedHere = !isFiled && status && isBefore(status->created, status->modified, 0);
+  const bool isSavedHere = !isFiled && status && isBefore(status->created, status->modified, -kCoarsestTime);
   const bool mayBeCertain = isSavedHere && (isSound(record) || endingOf(file.path) == ".pdf");
-  if (file.identity.empty() || !(isFiled || mayBeCertain)) return {};
+  if (platform::identityOnDisk(file.path).empty() || !(isFiled || mayBeCertain)) return {};
   const std::string origin = originOf(cataloger_.env_, record);
   const bool isPlayed = origin.empty() && hasValue(queryInterface<IAssetInformation>(record), kDuration);
   const bool isSeen = origin.empty() && !isPlayed && isPicture(file.path) && momentOf(file).empty();

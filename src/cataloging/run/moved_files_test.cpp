@@ -2499,6 +2499,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithSongsThatWereFiledAndThenGotTitles) {
     const char* caption;
   } cases[] = {{"same.mp3", "300:d=2", "300:d=2", "Ann;"},
                {"other.mp3", "300:d=2", "300:d=2.1", "(none);"},
+               {"on a stick.mp3", "500:d=2", "500:d=2", "Ann;"},
                {"next.mp3", "300:d=2", "400:d=2", "(none);"}};
   fs::create_directory(files_ / "filed");
   for (const auto& [name, former, present, caption] : cases) {
@@ -2511,6 +2512,9 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithSongsThatWereFiledAndThenGotTitles) {
   }
   // A device has made this one, and somebody has copied it with its time.
   fs::last_write_time(files_ / "filed/next.mp3", fs::file_time_type::clock::now() - std::chrono::hours(1));
+  // There, times are cut off to two seconds.
+  const std::string coarse = files_ / "filed/on a stick.mp3";
+  fs::last_write_time(coarse, fs::last_write_time(coarse) - std::chrono::seconds(1));
   run("");
   for (const auto& each : cases) EXPECT_EQ(captionOf("filed/" + each.name), each.caption) << each.name;
 }
