@@ -741,16 +741,17 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   const bool areKnown = inside ? allBeside(inside, compare, kCompared)
                                : allInFolder(nativePath(*path), within, compare, kCompared) &&
                                      (share == shares.end() || allAtTopOf(share->name, compare, kCompared));
-  if (!areKnown) return;
+  if (!areKnown || missing.empty()) return;
+  // While a drive is closed, the folder shows that was there before. Whatever goes from a folder changes it, but
+  // recorders and memory sticks don't note that.
+  const auto disk = platform::mountOf(nativePath(*path));
+  const bool isOnStick = disk && disk->isRemovable();
   std::vector<Known> lost;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
     auto known = record ? marksOf(record) : std::nullopt;
-    // While a drive is closed, the folder shows that was there before. Whatever goes from a folder changes it, but
-    // recorders and memory sticks don't note that.
-    const bool isDiskHere = known && !known->disk.empty() && !placeOnMedium(cataloger_.env_, record).empty();
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
-                        (isDiskHere || status->modified.seconds >= timeOfCataloging(*known, kRecordCreated)) &&
+                        (isOnStick || status->modified.seconds >= timeOfCataloging(*known, kRecordCreated)) &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
     if (isLost) lost.push_back(std::move(*known));
   }
