@@ -474,16 +474,16 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
 
 /// As whoever edits a photo saves it under a name of its own, or has all named by their times. Another one of its burst
 /// has the next name of the series. That may also go on from the original's name where the record is at a copy, but not
-/// at a backup: people number anew what they have edited. Where the series is known to be `isNumberedAnew`, names don't
-/// tell.
+/// at a backup: people number anew what they have edited. Programs name the backups. Where the series is known to be
+/// `isNumberedAnew`, names don't tell.
 bool FileMatching::isNamedByPeople(const Known& original, const Marks& photo, bool isNumberedAnew) {
   const std::string& former = isBackup(original.path) ? original.path : formerPathOf(original);
   const bool isOfOtherSeries =
       photo.series != endingOf(photo.path) && photo.series != original.series && photo.series != seriesOf(former);
   const bool isNamedAnew =
       isNamedByMoment(photo.path, original.moment) && !isNamedByMoment(original.path, original.moment);
-  return (isNumberedAnew || isOfOtherSeries || isNamedAnew) && media::isOfClock(original.moment) &&
-         !hasNeighbour(original, photo);
+  return !isBackup(photo.path) && (isNumberedAnew || isOfOtherSeries || isNamedAnew) &&
+         media::isOfClock(original.moment) && !hasNeighbour(original, photo);
 }
 
 /// Programs write a new version beside the former one, under an ending of their own, until it is whole. Pictures, films

@@ -240,7 +240,7 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsAndTheyAreRenamedBe
     rename(name, name + "~");
     runTool({"convert", "jpg:" + (files_ / name) + "~", "-modulate", "110", files_ / name});
   };
-  for (const std::string folder : {"before", "after", "numbered"}) {
+  for (const std::string folder : {"before", "after", "numbered", "half"}) {
     fs::create_directory(files_ / folder);
     for (const char* name : {"/IMG_1.jpg", "/IMG_2.jpg"}) {
       if (folder == "numbered" && name[5] == '2') continue;
@@ -254,15 +254,17 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramLeavesBackupsAndTheyAreRenamedBe
     rename("before/IMG_" + number + ".jpg", "before/Lake" + number + ".jpg");
     save("before/Lake" + number + ".jpg");
   }
-  save("after/IMG_1.jpg");
+  rename("half/IMG_1.jpg", "half/Lake1.jpg");
+  for (const char* name : {"half/Lake1.jpg", "half/IMG_2.jpg", "after/IMG_1.jpg"}) save(name);
   rename("after/IMG_1.jpg", "after/Lake1.jpg");
   save("numbered/IMG_1.jpg");
   rename("numbered/IMG_1.jpg", "numbered/IMG_2.jpg");
   run("");
-  for (const char* name : {"before/Lake1.jpg", "after/Lake1.jpg", "numbered/IMG_2.jpg"}) {
+  for (const char* name : {"before/Lake1.jpg", "half/Lake1.jpg", "after/Lake1.jpg", "numbered/IMG_2.jpg"}) {
     EXPECT_EQ(captionOf(name), "/IMG_1.jpg;") << name;
   }
-  EXPECT_EQ(captionOf("before/Lake2.jpg"), "/IMG_2.jpg;");
+  for (const char* name : {"before/Lake2.jpg", "half/IMG_2.jpg"}) EXPECT_EQ(captionOf(name), "/IMG_2.jpg;") << name;
+  EXPECT_EQ(captionOf("half/IMG_2.jpg~"), "(none);");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
