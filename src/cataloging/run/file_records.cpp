@@ -520,8 +520,7 @@ const FileMatching::ByMark& FileMatching::photosOf(const GUID& field, int64_t ti
     photos->second.emplace(cataloging::momentOf(cataloger_.env_, record), idOf(record));
     return true;
   };
-  const auto query =
-      isNew ? queryFor({{field, ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(time))}}) : nullptr;
+  const auto query = isNew ? queryFor({{field, ConditionValue::ofDate(static_cast<uint32_t>(time), true)}}) : nullptr;
   if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
   return photos->second;
 }

@@ -75,6 +75,10 @@ ConditionValue ConditionValue::ofText(const CXString& text) {
   return {pack_type::kUnicode, {first, first + text.view().size() * sizeof(char16_t)}};
 }
 
+ConditionValue ConditionValue::ofDate(uint32_t time, bool hasTimeOfDay) {
+  return of(pack_type::kLong, time, hasTimeOfDay ? kHasTimeOfDay : 0);
+}
+
 bool ConditionValue::addTo(IQuery* query, Combination combination, int32_t field, QueryOperator op) const {
   return SUCCEEDED(query->addFieldConditionWithFlags(combination, field, nullptr, op, type, bytes.data(),
                                                      static_cast<int32_t>(bytes.size()), flags));
@@ -91,7 +95,7 @@ std::optional<QueryDate> parseDate(const CXString& text) {
 std::optional<ConditionValue> parseDateValue(const CXString& text) {
   const auto date = parseDate(text);
   if (!date) return std::nullopt;
-  return ConditionValue::of(pack_type::kLong, date->time, date->hasTimeOfDay ? kHasTimeOfDay : 0);
+  return ConditionValue::ofDate(date->time, date->hasTimeOfDay);
 }
 
 int64_t parseInt64(const CXString& text) {

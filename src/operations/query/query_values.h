@@ -15,6 +15,8 @@ struct ConditionValue {
     return {type, {first, first + sizeof value}, flags};
   }
   static ConditionValue ofText(const CXString& text);
+  /// Without a time of day, the rest of the day from then on is meant.
+  static ConditionValue ofDate(uint32_t time, bool hasTimeOfDay);
   /// For the comparisons that only ask whether there is a value.
   static ConditionValue none() { return {"text"_fcc, {}}; }
 
