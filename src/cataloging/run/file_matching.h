@@ -377,13 +377,16 @@ class FileMatching {
   bool isPutAside(const Known& known, const Present& copy);
   bool hasLeft(IAssetTag* record) const;
   static int countCommonNames(std::string_view path, std::string_view other);
-  std::optional<Known> originOfRenamed(const std::string& path) const;
+  const std::vector<Known>& namesakesOfGoneFolders(const std::string& name);
+  std::optional<Known> originOfRenamed(const std::string& path);
   void findOrigins(const std::string& path, Folder& folder, const std::optional<Known>& renamed);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
   std::vector<Known> namesakesThatHaveGone(Present& photo);
-  std::vector<Known> recordsOfStem(const std::string& path) const;
+  std::string markAmongMany(IAssetTag* record) const;
+  std::vector<Known> recordsAmongMany(const std::string& name, const std::string& mark);
+  std::vector<Known> recordsOfStem(const std::string& path, const std::string& mark);
   std::vector<Known> recordsNamedLike(Present& photo);
   std::vector<Known> originalsSavedAs(Present& picture);
   void leaveDisksAway(std::vector<Known>& originals) const;
@@ -485,6 +488,9 @@ class FileMatching {
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.
   mutable std::set<std::string> common_;
+  std::map<std::string, std::vector<Known>> namesakesOfGoneFolders_;  ///< By names that many files have.
+  /// By the beginnings of such names, the records by what tells these files apart.
+  std::map<std::string, ByMark> amongMany_;
   /// By the second in which files came to their disk, their records by what tells these files apart.
   std::map<int64_t, ByMark> bornTogether_;
   std::map<std::string, ByMark> namesakes_;  ///< The same by the names of files.

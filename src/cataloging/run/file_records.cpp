@@ -1081,7 +1081,10 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   const bool isPlayed = origin.empty() && hasValue(queryInterface<IAssetInformation>(record), kDuration);
   const bool isSeen = origin.empty() && !isPlayed && isPicture(file.path) && momentOf(file).empty();
   if (origin.empty() && !isPlayed && !isSeen) return {};
-  auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
+  const std::string name(platform::fileName(file.path));
+  const auto few = recordsWith({{kAssetName, nameOf(name)}});
+  auto namesakes = few.value_or(std::vector<Known>());
+  if (!few && !isSeen) namesakes = recordsAmongMany(name, markAmongMany(record));
   if (const auto folder = folders_.find(platform::parentPath(file.path)); isFiled && folder != folders_.end()) {
     std::ranges::copy_if(folder->second.lost, std::back_inserter(namesakes), [&](const Known& known) {
       return !known.isWaiting && (isLongerName(known.path, file.path) || isLongerName(file.path, known.path));
@@ -1625,9 +1628,25 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
   return count;
 }
 
+/// Where many have the name: those from folders that have gone, while the ones around these are still there.
+const std::vector<FileMatching::Known>& FileMatching::namesakesOfGoneFolders(const std::string& name) {
+  const auto [found, isNew] = namesakesOfGoneFolders_.try_emplace(name);
+  std::vector<Known>& namesakes = found->second;
+  const auto add = [&](IAssetTag* record) {
+    auto known = marksOf(record);
+    const bool isOfGoneFolder =
+        known && isFolderGone(*known) && platform::isFolder(platform::parentPath(platform::parentPath(known->path)));
+    if (isOfGoneFolder) namesakes.push_back(std::move(*known));
+    return namesakes.size() < kMostAlike;
+  };
+  const auto query = isNew ? queryFor({{kAssetName, nameOf(name)}}) : nullptr;
+  if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
+  return namesakes;
+}
+
 /// One of the records that know the folder by another path than this one. Where somebody has worked on many of its
 /// files since, or deleted some, the others don't tell.
-std::optional<FileMatching::Known> FileMatching::originOfRenamed(const std::string& path) const {
+std::optional<FileMatching::Known> FileMatching::originOfRenamed(const std::string& path) {
   constexpr size_t kEnough = 20;
   const std::string identity = platform::lastingIdentityOnDisk(path);
   if (identity.empty() || !cataloger_.categories_) return std::nullopt;
@@ -1644,7 +1663,8 @@ std::optional<FileMatching::Known> FileMatching::originOfRenamed(const std::stri
   std::set<std::string> asked{path};
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
     // Each album has a cover.
-    for (const Known& known : recordsUnlessCommon(names[index], {{kAssetName, nameOf(names[index])}})) {
+    const auto few = recordsUnlessCommon(names[index], {{kAssetName, nameOf(names[index])}});
+    for (const Known& known : common_.contains(names[index]) ? namesakesOfGoneFolders(names[index]) : few) {
       const std::string folder = platform::parentPath(known.path);
       if (asked.insert(folder).second && identityOf(folder) == identity) return known;
     }
@@ -1761,14 +1781,48 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   return originals;
 }
 
+/// Cameras begin anew with their numbers, each customer has a contract, and each album a cover. What tells an edited
+/// version from others of its name is when the photo was taken, how the document was begun, or how long it is played.
+std::string FileMatching::markAmongMany(IAssetTag* record) const {
+  constexpr double kSteps = 10;  // In a second.
+  const std::string moment = cataloging::momentOf(cataloger_.env_, record);
+  if (!moment.empty()) return secondOf(moment);
+  std::string origin = originOf(cataloger_.env_, record);
+  double length = 0;
+  const auto values = queryInterface<IAssetInformation>(record);
+  const bool isPlayed =
+      origin.empty() && hasValue(values, kDuration) && SUCCEEDED(values->getDouble(kDuration, &length));
+  return isPlayed ? std::to_string(std::lround(length * kSteps)) : origin;
+}
+
+/// Those with the mark whose names begin so. Where it is empty, only those that have gone from their places.
+std::vector<FileMatching::Known> FileMatching::recordsAmongMany(const std::string& name, const std::string& mark) {
+  const auto [all, isNew] = amongMany_.try_emplace(name);
+  const auto add = [&](IAssetTag* record) {
+    const std::string own = markAmongMany(record);
+    const auto known = own.empty() ? marksOf(record) : std::nullopt;
+    if (!own.empty() || (known && platform::isMissing(known->path))) all->second.emplace(own, idOf(record));
+    return true;
+  };
+  const auto query = isNew ? queryFor({{kAssetName, nameOf(name)}}, QueryOperator::kBeginsWith) : nullptr;
+  if (query) allFoundRecords(cataloger_.catalog_, query, add, std::array{kAssetRef, kDuration});
+  std::vector<Known> found;
+  for (auto each = all->second.lower_bound({mark, 0}); each != all->second.end() && each->first == mark; ++each) {
+    if (found.size() == kMostAlike) return {};
+    const auto record = cataloger_.fetchRecord(nullptr, each->second);
+    if (auto known = record ? marksOf(record) : std::nullopt) found.push_back(std::move(*known));
+  }
+  return united(std::move(found));
+}
+
 /// The records of files that have this one's name, whatever their endings are. Where these are many, only those with
-/// its ending.
-std::vector<FileMatching::Known> FileMatching::recordsOfStem(const std::string& path) const {
+/// its ending, or with the mark that tells it from the others.
+std::vector<FileMatching::Known> FileMatching::recordsOfStem(const std::string& path, const std::string& mark) {
   const std::string_view name = platform::fileName(path);
-  const auto start = nameOf(std::string(name.substr(0, name.rfind('.'))) + '.');
-  auto records = recordsWith({{kAssetName, start}}, QueryOperator::kBeginsWith);
+  const std::string start = std::string(name.substr(0, name.rfind('.'))) + '.';
+  auto records = recordsWith({{kAssetName, nameOf(start)}}, QueryOperator::kBeginsWith);
   if (!records) records = recordsWith({{kAssetName, nameOf(path)}});
-  auto found = std::move(records).value_or(std::vector<Known>());
+  auto found = records ? std::move(*records) : recordsAmongMany(start, mark);
   const auto [first, last] = atCopiesByName_.equal_range(std::string(name));
   for (auto each = first; each != last; ++each) {
     const auto record = cataloger_.fetchRecord(nullptr, each->second);
@@ -1781,7 +1835,8 @@ std::vector<FileMatching::Known> FileMatching::recordsOfStem(const std::string& 
 /// The same for a photo, which has got a number behind its name where another one had that. Phones number those of one
 /// second, too, which are different photos.
 std::vector<FileMatching::Known> FileMatching::recordsNamedLike(Present& photo) {
-  auto records = recordsOfStem(photo.path);
+  const std::string mark = secondOf(momentOf(photo));
+  auto records = recordsOfStem(photo.path, mark);
   const size_t ending = photo.path.rfind('.');
   const size_t last = photo.path.find_last_not_of(')', ending - 1);
   const size_t number = photo.path.find_last_not_of("0123456789", last);
@@ -1789,7 +1844,7 @@ std::vector<FileMatching::Known> FileMatching::recordsNamedLike(Present& photo) 
   if (number == last || ending == photo.path.npos || name.ends_with('/')) return records;
   auto other = marksOf(name + photo.path.substr(ending));
   if (!other || momentOf(*other).empty() || media::areOfOneMoment(momentOf(*other), momentOf(photo))) return records;
-  std::ranges::move(recordsOfStem(other->path), std::back_inserter(records));
+  std::ranges::move(recordsOfStem(other->path, mark), std::back_inserter(records));
   return records;
 }
 
@@ -1799,7 +1854,7 @@ std::vector<FileMatching::Known> FileMatching::recordsNamedLike(Present& photo) 
 std::vector<FileMatching::Known> FileMatching::originalsSavedAs(Present& picture) {
   if (!momentOf(picture).empty()) return {};
   const auto goneOf = [&](const std::string& path) {
-    auto records = recordsOfStem(path);
+    auto records = recordsOfStem(path, {});
     std::erase_if(records,
                   [&](const Known& known) { return !isAtCopyOf(known, picture) && !platform::isMissing(known.path); });
     return records;

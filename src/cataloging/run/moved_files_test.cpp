@@ -2540,6 +2540,46 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereFiledAndThenSigned) {
   EXPECT_EQ(captionOf("filed/contract.pdf"), "Ann;");
 }
 
+/// Cameras begin anew with their numbers, and each customer has an offer.
+TEST_F(MovedFiles, KeepTheirCaptionsAlsoWhereManyOthersHaveTheirNames) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto save = [&](const std::string& job, const std::string& text) {
+    files_.write("new", "%PDF-1.4\n" + text + "\ntrailer <</ID [<" + job + "> <" + text + ">]>>\n%%EOF\n");
+    fs::rename(files_ / "new", files_ / ("jobs/" + job + "/offer.pdf"));
+  };
+  for (const char* folder : {"jobs", "sent"}) fs::create_directory(files_ / folder);
+  take("1.jpg", {});
+  const std::string photo = files_.read("1.jpg");
+  fs::remove(files_ / "1.jpg");
+  for (int job = 10; job < 35; ++job) {
+    const std::string name = std::to_string(job);
+    std::string own = photo;
+    own.replace(own.find("10:00:07"), 5, "10:" + name);
+    files_.write("jobs/" + name + "/IMG_1.jpg", own);
+    save(name, "Dear Ann");
+    if (job > 11) continue;
+    describe("jobs/" + name + "/IMG_1.jpg", "photo " + CXString(name));
+    describe("jobs/" + name + "/offer.pdf", "offer " + CXString(name));
+  }
+  run("");
+  for (const std::string job : {"10", "11"}) {
+    const std::string file = "jobs/" + job + "/IMG_1.jpg";
+    runTool({"convert", files_ / file, "-modulate", "103", files_ / "new.jpg"});
+    fs::rename(files_ / "new.jpg", files_ / file);
+    save(job, "Dear Ann and Bob");
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  for (const std::string name : {"/IMG_1.jpg", "/offer.pdf"}) {
+    fs::rename(files_ / ("jobs/10" + name), files_ / ("sent" + name));
+  }
+  fs::rename(files_ / "jobs/11", files_ / "jobs/Bob");
+  run("");
+  EXPECT_EQ(captionOf("sent/IMG_1.jpg"), "photo 10;");
+  EXPECT_EQ(captionOf("sent/offer.pdf"), "offer 10;");
+  EXPECT_EQ(captionOf("jobs/Bob/IMG_1.jpg"), "photo 11;");
+  EXPECT_EQ(captionOf("jobs/Bob/offer.pdf"), "offer 11;");
+}
+
 /// As from a template, or of a recording in which most tracks are silent most of the time.
 TEST_F(MovedFiles, KeepTheirRecordsBesideOthersThatHoldNearlyTheSame) {
   const std::string names[] = {"1", "2", "3"};
