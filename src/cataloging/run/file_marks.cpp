@@ -482,8 +482,9 @@ bool FileMatching::isNamedByPeople(const Known& original, const Marks& photo, bo
       photo.series != endingOf(photo.path) && photo.series != original.series && photo.series != seriesOf(former);
   const bool isNamedAnew =
       isNamedByMoment(photo.path, original.moment) && !isNamedByMoment(original.path, original.moment);
-  return !isBackup(photo.path) && (isNumberedAnew || isOfOtherSeries || isNamedAnew) &&
-         media::isOfClock(original.moment) && !hasNeighbour(original, photo);
+  const bool isBackupOfOther = isBackup(photo.path) && !isBackupOf(photo.path, original.path);
+  return !isBackupOfOther && (isNumberedAnew || isOfOtherSeries || isNamedAnew) && media::isOfClock(original.moment) &&
+         !hasNeighbour(original, photo);
 }
 
 /// Programs write a new version beside the former one, under an ending of their own, until it is whole. Pictures, films
