@@ -406,6 +406,20 @@ TEST_F(CatalogDriver, CaptionsComeWithLettersAtTheTopOfADiskThatIsCopied) {
   }
 }
 
+/// Programs add what somebody enters at the end of the document.
+TEST_F(CatalogDriver, CaptionsStayWithBlankFormsOnADiskThatIsAway) {
+  const std::string form = "%PDF-1.4\ntrailer <</ID [<12ab> <12ab>]>>\n%%EOF\n";
+  folder_.write("main/forms/order.pdf", form);
+  const std::string disk = plugged({"main"});
+  if (std::system(("cd '" + folder_.path() + "' && " + disk + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
+  run("add c.kcf /media/disk0", disk);
+  run("enter c.kcf order.pdf Notes blank", disk);
+  folder_.write("Ann/order.pdf", form + "trailer <</ID [<12ab> <34cd>]>>\n%%EOF\n");
+  const std::string away = plugged({"files"});
+  run("add c.kcf Ann", away);
+  EXPECT_THAT(run("files c.kcf Notes", away), testing::Contains(folder_ / "Ann/order.pdf\t"));
+}
+
 TEST_F(CatalogDriver, ARestoredBackupKnowsTheCopiesThatWereMadeSince) {
   fs::create_directory(folder_ / "central");
   run("collect c.kcf central files/trip/notes.txt");

@@ -1103,9 +1103,13 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   const bool isAnyHere =
       std::ranges::any_of(namesakes, [](const Known& known) { return !platform::isMissing(known.path); });
   if (isAnyHere) return {};
+  // Forms on a disk that isn't here are still there, and people fill in copies of them.
+  const auto mayBeIt = [&](const Known& known) {
+    return isFiled ? mayHaveLeft(platform::parentPath(known.path), file.path)
+                   : !isOnDiskAway(known) || hasComeWithFolder(known, file.path);
+  };
   std::erase_if(namesakes, [&](const Known& known) {
-    return (isFiled && !mayHaveLeft(platform::parentPath(known.path), file.path)) || !findNear(known).empty() ||
-           !findPutAside(known).empty();
+    return !mayBeIt(known) || !findNear(known).empty() || !findPutAside(known).empty();
   });
   if (namesakes.size() > 1) namesakes.clear();  // One may have been made from the other.
   return namesakes;
