@@ -377,7 +377,8 @@ class FileMatching {
   bool isPutAside(const Known& known, const Present& copy);
   bool hasLeft(IAssetTag* record) const;
   static int countCommonNames(std::string_view path, std::string_view other);
-  const std::vector<Known>& namesakesOfGoneFolders(const std::string& name);
+  void noteLeftFolders(const std::string& name);
+  std::string formerIdentityOf(const std::string& folder) const;
   std::optional<Known> originOfRenamed(const std::string& path);
   void findOrigins(const std::string& path, Folder& folder, const std::optional<Known>& renamed);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
@@ -397,7 +398,7 @@ class FileMatching {
   std::vector<Known> editedDocumentsOf(IAssetTag* record, Present& file);
   std::string originIn(const std::string& path) const;
   std::string findFiledBeforeNext(Known& known, Present& there);
-  bool mayBeFiledBeforeNext(const Present& file) const;
+  bool mayBeFiledBeforeNext(const Present& file);
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);
@@ -488,7 +489,12 @@ class FileMatching {
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.
   mutable std::set<std::string> common_;
-  std::map<std::string, std::vector<Known>> namesakesOfGoneFolders_;  ///< By names that many files have.
+  std::map<std::string, bool> haveNext_;  ///< By names, whether a file of these has been replaced.
+  /// By their identities, a record from each of the folders that have left their places. Those that were found by names
+  /// which many files have.
+  std::map<std::string, Known> leftFolders_;
+  std::set<std::string> askedFolders_;
+  std::set<std::string> askedNames_;
   /// By the beginnings of such names, the records by what tells these files apart.
   std::map<std::string, ByMark> amongMany_;
   /// By the second in which files came to their disk, their records by what tells these files apart.

@@ -1148,14 +1148,19 @@ std::string FileMatching::findFiledBeforeNext(Known& known, Present& there) {
 }
 
 /// Whether another file may have got the name of this one at its former place, so that a record has yet to come here.
-bool FileMatching::mayBeFiledBeforeNext(const Present& file) const {
+bool FileMatching::mayBeFiledBeforeNext(const Present& file) {
   if (!hasMoved(platform::fileStatus(file.path))) return false;
-  const std::string name(platform::fileName(file.path));
-  const auto isReplaced = [&](const Known& known) {
-    const std::string present = known.identity.empty() ? std::string() : platform::lastingIdentityOnDisk(known.path);
-    return known.path != file.path && !present.empty() && present != known.identity;
+  const auto [answer, isNew] = haveNext_.try_emplace(std::string(platform::fileName(file.path)));
+  const auto isReplaced = [&](IAssetTag* record) {
+    const auto known = marksOf(record);
+    const std::string present =
+        known && !known->identity.empty() ? platform::lastingIdentityOnDisk(known->path) : std::string();
+    answer->second = !present.empty() && present != known->identity;
+    return !answer->second;
   };
-  return std::ranges::any_of(recordsUnlessCommon(name, {{kAssetName, nameOf(name)}}), isReplaced);
+  const auto query = isNew ? queryFor({{kAssetName, nameOf(file.path)}}) : nullptr;
+  if (query) allFoundRecords(cataloger_.catalog_, query, isReplaced, kMarks);
+  return answer->second;
 }
 
 /// Whether the copy may as well be that of another record, which is described in another way. Projects begin with the
@@ -1632,20 +1637,28 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
   return count;
 }
 
-/// Where many have the name: those from folders that have gone, while the ones around these are still there.
-const std::vector<FileMatching::Known>& FileMatching::namesakesOfGoneFolders(const std::string& name) {
-  const auto [found, isNew] = namesakesOfGoneFolders_.try_emplace(name);
-  std::vector<Known>& namesakes = found->second;
+/// Where many have the name: notes the folders of these that have left their places, be it to newer ones.
+void FileMatching::noteLeftFolders(const std::string& name) {
   const auto add = [&](IAssetTag* record) {
     auto known = marksOf(record);
-    const bool isOfGoneFolder =
-        known && isFolderGone(*known) && platform::isFolder(platform::parentPath(platform::parentPath(known->path)));
-    if (isOfGoneFolder) namesakes.push_back(std::move(*known));
-    return namesakes.size() < kMostAlike;
+    const std::string folder = known ? platform::parentPath(known->path) : std::string();
+    if (!known || !askedFolders_.insert(folder).second || isOlder(folder, *known, kRecordCreated)) return true;
+    const std::string identity = formerIdentityOf(folder);
+    if (identity != platform::lastingIdentityOnDisk(folder)) leftFolders_.try_emplace(identity, std::move(*known));
+    return true;
   };
-  const auto query = isNew ? queryFor({{kAssetName, nameOf(name)}}) : nullptr;
+  const auto query = askedNames_.insert(name).second ? queryFor({{kAssetName, nameOf(name)}}) : nullptr;
   if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
-  return namesakes;
+}
+
+/// What the catalog knows of the folder from before this run, in which its category may have followed it.
+std::string FileMatching::formerIdentityOf(const std::string& folder) const {
+  if (const auto former = formerFolders_.find(folder); former != formerFolders_.end()) return former->second.identity;
+  const SelectedRecord run{
+      .env = cataloger_.env_, .catalog = cataloger_.catalog_, .categories = cataloger_.categories_};
+  int32_t category = 0;
+  const bool hasCategory = SUCCEEDED(run.categories->findWindowsDirectoryCategory(folder, &category));
+  return hasCategory ? identityOfFolder(run, category) : std::string();
 }
 
 /// One of the records that know the folder by another path than this one. Where somebody has worked on many of its
@@ -1654,24 +1667,17 @@ std::optional<FileMatching::Known> FileMatching::originOfRenamed(const std::stri
   constexpr size_t kEnough = 20;
   const std::string identity = platform::lastingIdentityOnDisk(path);
   if (identity.empty() || !cataloger_.categories_) return std::nullopt;
-  const auto identityOf = [&](const std::string& folder) {
-    // Its category may have followed it since.
-    if (const auto former = formerFolders_.find(folder); former != formerFolders_.end()) return former->second.identity;
-    const SelectedRecord run{
-        .env = cataloger_.env_, .catalog = cataloger_.catalog_, .categories = cataloger_.categories_};
-    int32_t category = 0;
-    const bool hasCategory = SUCCEEDED(run.categories->findWindowsDirectoryCategory(folder, &category));
-    return hasCategory ? identityOfFolder(run, category) : std::string();
-  };
   const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
   std::set<std::string> asked{path};
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
     // Each album has a cover.
-    const auto few = recordsUnlessCommon(names[index], {{kAssetName, nameOf(names[index])}});
-    for (const Known& known : common_.contains(names[index]) ? namesakesOfGoneFolders(names[index]) : few) {
+    for (const Known& known : recordsUnlessCommon(names[index], {{kAssetName, nameOf(names[index])}})) {
       const std::string folder = platform::parentPath(known.path);
-      if (asked.insert(folder).second && identityOf(folder) == identity) return known;
+      if (asked.insert(folder).second && formerIdentityOf(folder) == identity) return known;
     }
+    if (!common_.contains(names[index])) continue;
+    noteLeftFolders(names[index]);
+    if (const auto left = leftFolders_.find(identity); left != leftFolders_.end()) return left->second;
   }
   return std::nullopt;
 }

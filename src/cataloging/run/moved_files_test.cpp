@@ -2547,7 +2547,7 @@ TEST_F(MovedFiles, KeepTheirCaptionsAlsoWhereManyOthersHaveTheirNames) {
     files_.write("new", "%PDF-1.4\n" + text + "\ntrailer <</ID [<" + job + "> <" + text + ">]>>\n%%EOF\n");
     fs::rename(files_ / "new", files_ / ("jobs/" + job + "/offer.pdf"));
   };
-  for (const char* folder : {"jobs", "sent"}) fs::create_directory(files_ / folder);
+  for (const char* folder : {"done", "jobs", "sent"}) fs::create_directory(files_ / folder);
   take("1.jpg", {});
   const std::string photo = files_.read("1.jpg");
   fs::remove(files_ / "1.jpg");
@@ -2557,12 +2557,12 @@ TEST_F(MovedFiles, KeepTheirCaptionsAlsoWhereManyOthersHaveTheirNames) {
     own.replace(own.find("10:00:07"), 5, "10:" + name);
     files_.write("jobs/" + name + "/IMG_1.jpg", own);
     save(name, "Dear Ann");
-    if (job > 11) continue;
+    if (job > 13) continue;
     describe("jobs/" + name + "/IMG_1.jpg", "photo " + CXString(name));
     describe("jobs/" + name + "/offer.pdf", "offer " + CXString(name));
   }
   run("");
-  for (const std::string job : {"10", "11"}) {
+  for (const std::string job : {"10", "11", "12", "13"}) {
     const std::string file = "jobs/" + job + "/IMG_1.jpg";
     runTool({"convert", files_ / file, "-modulate", "103", files_ / "new.jpg"});
     fs::rename(files_ / "new.jpg", files_ / file);
@@ -2573,11 +2573,18 @@ TEST_F(MovedFiles, KeepTheirCaptionsAlsoWhereManyOthersHaveTheirNames) {
     fs::rename(files_ / ("jobs/10" + name), files_ / ("sent" + name));
   }
   fs::rename(files_ / "jobs/11", files_ / "jobs/Bob");
+  fs::rename(files_ / "jobs/12/offer.pdf", files_ / "done/offer.pdf");
+  fs::rename(files_ / "jobs/13", files_ / "done/Cleo");
+  for (const std::string next : {"12", "13"}) {
+    files_.write("jobs/" + next + "/offer.pdf", "%PDF-1.4\nDear Dan\ntrailer <</ID [<99> <" + next + ">]>>\n%%EOF\n");
+  }
   run("");
   EXPECT_EQ(captionOf("sent/IMG_1.jpg"), "photo 10;");
   EXPECT_EQ(captionOf("sent/offer.pdf"), "offer 10;");
   EXPECT_EQ(captionOf("jobs/Bob/IMG_1.jpg"), "photo 11;");
   EXPECT_EQ(captionOf("jobs/Bob/offer.pdf"), "offer 11;");
+  EXPECT_EQ(captionOf("done/offer.pdf") + captionOf("jobs/12/offer.pdf"), "offer 12;(none);");
+  EXPECT_EQ(captionOf("done/Cleo/offer.pdf") + captionOf("jobs/13/offer.pdf"), "offer 13;(none);");
 }
 
 /// As from a template, or of a recording in which most tracks are silent most of the time.
