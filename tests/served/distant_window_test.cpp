@@ -20,7 +20,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 /// The connection for assets gets no further than the small picture.
-constexpr int64_t kBytesBeforeSilence = 200'000;
+constexpr int64_t kBytesBeforeSilence = 600'000;
 constexpr std::chrono::seconds kLongestWait{10};
 
 const ProcessStep kWindow("distantWindow", [](const StepArguments& arguments) {
