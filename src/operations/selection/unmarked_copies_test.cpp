@@ -19,12 +19,21 @@ bool mountDisk(const char* folder) {
          ::mount("disk", folder, "ramfs", 0, nullptr) == 0;
 }
 
-/// What lies in the disk's folder "disk" also lies at `again` then, as if that were another disk.
-bool mountAgain(const std::string& disk, const std::string& again) {
-  for (const char* name : {"/disk", "/none", "/work"}) require(platform::createFolder(disk + name));
-  const std::string layers = "lowerdir=" + disk + "/none,upperdir=" + disk + "/disk,workdir=" + disk + "/work";
-  return ::mount("again", again.c_str(), "overlay", 0, layers.c_str()) == 0;
-}
+/// What lies in the folder "disk" of `target` also lies in `files`, as if that were another disk.
+class DiskMountedTwice : public SelectionTest {
+ protected:
+  void SetUp() override {
+    const std::string& disk = target.path();
+    if (!mountDisk(disk.c_str())) GTEST_SKIP() << "may not mount";
+    for (const char* name : {"/disk", "/none", "/work"}) require(platform::createFolder(disk + name));
+    const std::string layers = "lowerdir=" + disk + "/none,upperdir=" + disk + "/disk,workdir=" + disk + "/work";
+    if (::mount("again", files.path().c_str(), "overlay", 0, layers.c_str()) != 0) GTEST_SKIP() << "no second mount";
+  }
+  void TearDown() override {
+    for (const auto* folder : {&files, &target}) ::umount2(folder->path().c_str(), MNT_DETACH);
+    SelectionTest::TearDown();
+  }
+};
 
 TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
   const char* const folder = target.path().c_str();
@@ -64,26 +73,14 @@ TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
   EXPECT_FALSE(platform::exists(source));
 }
 
-TEST_F(SelectionTest, AMoveToTheSameFolderOfADiskThatIsMountedTwiceLosesNothing) {
-  const char* const folder = target.path().c_str();
-  if (!mountDisk(folder)) GTEST_SKIP() << "may not mount";
-  const ScopeGuard unmount([&] { ::umount2(folder, MNT_DETACH); });
-  if (!mountAgain(target.path(), files.path())) GTEST_SKIP() << "no second mount";
-  const ScopeGuard unmountAgain([&] { ::umount2(files.path().c_str(), MNT_DETACH); });
-
+TEST_F(DiskMountedTwice, LosesNothingByAMoveToTheSameFolder) {
   add(first, "photo.jpg", "picture");
   ASSERT_TRUE(platform::exists(target / "disk/photo.jpg"));
   EXPECT_TRUE(onAll(file(target / "disk")).MoveSelectedAssets(false, nullptr));
   EXPECT_EQ(platform::readFile(target / "disk/photo1.jpg"), "picture");
 }
 
-TEST_F(SelectionTest, AFileOnADiskThatIsMountedTwiceStaysWithTheLastOfItsRecords) {
-  const char* const folder = target.path().c_str();
-  if (!mountDisk(folder)) GTEST_SKIP() << "may not mount";
-  const ScopeGuard unmount([&] { ::umount2(folder, MNT_DETACH); });
-  if (!mountAgain(target.path(), files.path())) GTEST_SKIP() << "no second mount";
-  const ScopeGuard unmountAgain([&] { ::umount2(files.path().c_str(), MNT_DETACH); });
-
+TEST_F(DiskMountedTwice, KeepsAFileUntilTheLastOfItsRecordsGoes) {
   files.write("photo.jpg", "picture");
   const std::string paths[] = {files / "photo.jpg", target / "disk/photo.jpg"};
   const auto list = makeObject<CAssetCollection>();
